@@ -5,7 +5,7 @@ export const serviceContractTypes = ['warranty', 'paid_service'] as const
 export const amountTypes = ['monthly', 'full'] as const
 export const invoicingPeriods = ['monthly', 'quarter'] as const
 export const responseUnits = ['hours', 'days'] as const
-/** Ten years: a mistyped time would otherwise lie beyond every calendar. */
+/** Ten years. Times beyond that are typing errors, and dates cannot be worked out from them. */
 export const longestResponse = { hours: 87_600, days: 3650 } as const
 
 export const serviceTypes = ['repair', 'installation', 'repair_parts'] as const
@@ -20,12 +20,12 @@ export const callTypes = ['incoming', 'outgoing'] as const
 export const inquiryTypes = ['sales', 'after_sale'] as const
 export type InquiryType = (typeof inquiryTypes)[number]
 
-/** The named records from which an inquiry of each type takes its sub type. */
+/** The lists of sub types for each type of inquiry. */
 export const inquiryGroups = { sales: 'afs_inquiry_sale_types', after_sale: 'afs_inquiry_after_sale_types' } as const
 
 type Figure = number | string | null
 
-/** What a contract grants on one counter in each period, and what a unit beyond that costs. */
+/** What a contract grants on one counter: the amount in each period, and the cost of each page or the like beyond that. */
 export interface Allowance {
   amount?: Figure
   free_amount?: Figure
@@ -39,11 +39,11 @@ interface Coverage {
   coverage_ends_at?: string | null
 }
 
-/** By days, as "2026-03-31". */
+/** Takes days in the form "2026-03-31". */
 export const isExpiredOn = ({ coverage_ends_at }: Pick<Coverage, 'coverage_ends_at'>, today: string) =>
   Boolean(coverage_ends_at && coverage_ends_at < today)
 
-/** What a service order is under a contract that is attached to it on this day. */
+/** What a service order gets from the contract that is attached to it on this day. */
 export const warrantyUnder = (contract: Coverage | null | undefined, today: string) => ({
   warranty_type:
     !contract || isExpiredOn(contract, today)
@@ -57,7 +57,10 @@ export const warrantyUnder = (contract: Coverage | null | undefined, today: stri
 const beyond = (used: number, { amount, free_amount }: Allowance, months = 1) =>
   Math.max(0, used - (numberOrZero(amount) + numberOrZero(free_amount)) * months)
 
-/** A hint at the visit, where the whole counter is held against the allowance. Only the invoice charges. */
+/**
+ * A hint during the visit at what a reading could cost. It compares the whole reading with the allowance of one period, so
+ * only the invoice tells the real cost.
+ */
 export const excessHint = (reading: unknown, allowance: Allowance = {}) =>
   Math.max(0, beyond(numberOrZero(reading), allowance) * numberOrZero(allowance.cost))
 
@@ -66,18 +69,18 @@ interface InvoicingTerms {
   invoicing_period?: string | null
 }
 
-/** Prices and allowances of a monthly contract count for each month of its invoice. */
+/** By how much prices and allowances are multiplied: a monthly contract can be invoiced for three months at once. */
 export const periodsInvoiced = ({ amount_type, invoicing_period }: InvoicingTerms) =>
   amount_type === 'monthly' && invoicing_period === 'quarter' ? 3 : 1
 
-/** What one counter of one unit has used since the last invoice. */
+/** What a unit has used on one counter since the last invoice. */
 export interface Used {
   unit_code: string
   consumption_id: number
   contract_device_id: number | null
   amount: number
   name?: string | null
-  /** What counts where its device line is gone. */
+  /** What the contract granted on the counter. Used if the device has been removed from the contract. */
   details?: Allowance
 }
 
@@ -98,7 +101,7 @@ export interface InvoicedDevice {
 }
 
 interface InvoicedContract extends InvoicingTerms {
-  /** What each unit that served has used since the last invoice, also if it was taken out. */
+  /** What each unit has used since the last invoice. Includes units that were taken out of the contract. */
   invoiceable_service_order?: {
     devices: { item_id: number | null; item?: InvoicedItem; consumption_costs: Used[] }[]
   } | null
@@ -125,8 +128,9 @@ const invoiceLine = (item_id: number | undefined, name: string, amount: number, 
 }
 
 /**
- * A line for each device, followed by one for each of its counters on which units went beyond the allowance of each; at
- * last those of devices that are gone from the contract.
+ * The lines of a contract's invoice: one for each device, followed by one for each of its counters on which units have
+ * used more than their allowance. Each unit has the whole allowance. Devices that have been removed from the contract come
+ * last.
  */
 export const contractInvoiceLines = (
   contract: InvoicedContract,
@@ -189,7 +193,7 @@ interface ReadRow {
   amount: Figure
 }
 
-/** The reading that tells how worn a part is: of the counter with its prefix, else of the unit's last one. */
+/** The reading that shows how worn a part is: that of the counter with its prefix, or else the last one of its unit. */
 export const wearReading = <Row extends ReadRow>(
   readings: Row[],
   unit_code: string | null | undefined,
@@ -200,7 +204,7 @@ export const wearReading = <Row extends ReadRow>(
   return (prefix && ofUnit.find(row => prefixOf(row.consumption_id) === prefix)) || ofUnit.at(-1)
 }
 
-/** How much of a part's life has been used since it was last changed, in percent. */
+/** How much of a part's lifetime has passed since it was last changed, in percent. */
 export const wearPercent = (reading: unknown, lastChange: unknown, lifetime: unknown) => {
   if (!numberOrZero(lastChange)) return 0
   if (!numberOrZero(lifetime)) return 100

@@ -12,60 +12,63 @@ import { collecting, invalid, type FieldErrors } from './refusal'
 
 type Row = Record<string, any>
 
-/** The kinds of lines that a record has, by the names under which they are sent and answered. */
+/** The kinds of lines of a document, by the names of their fields. */
 export type LineKinds = Record<string, AnyLines>
 type NoLines = Record<never, never>
 type Answered<L extends LineKinds> = { [K in keyof L]: L[K]['answered'] }
 
-/** All lines of each kind as they will be stored. */
+/** All lines of each kind, as they will be stored. */
 export type LinesRead<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnType<L[K]['read']>> }
-/** All lines of each kind as they are stored. */
+/** All lines of each kind, as they are stored now. */
 export type LinesStored<L extends LineKinds> = { [K in keyof L]: Awaited<ReturnType<L[K]['stored']>> }
 
-/** A line on its way to be stored. One that the document has already comes with its id and all that is stored of it. */
+/** A line that will be stored. If the document has it already, it has its id and all stored values. */
 export type Line<T extends PgTable, L extends LineKinds = NoLines> = Omit<InferSelectModel<T>, 'id'> & {
   id?: number
 } & LinesRead<L>
 
 interface LinesOptions<T extends PgTable, L extends LineKinds> {
-  /** The only fields of a line that a request can write. */
+  /** The fields that a request can write. */
   fields: readonly ColumnName<T>[]
-  /** The lines that each of these lines has in turn. They may name the document too, by a column of the same name. */
+  /**
+   * Lines that each of these lines has itself. If their table has a column with the name of `parent`, too, it gets the id of
+   * the document.
+   */
   lines?: L
-  /** A document needs at least one. */
+  /** A document needs at least one line. */
   required?: boolean
-  /** Rows that name nothing here are left out, as a form sends those that nobody has filled in. */
+  /** Rows without a value in this column are left out, because forms also send rows that nobody has filled in. */
   naming?: ColumnName<T>
-  /** Tells these lines from others that the document has in the same table. */
+  /** The values by which these lines differ from other lines of the document in the same table. */
   only?: Partial<InferSelectModel<T>>
-  /** Rules of one line beyond those of the columns; may also complete it, and its own lines, from what was `sent`. */
+  /** Checks a line beyond the rules of its columns. It may also complete the line, and read further values from `sent`. */
   check?: (context: Context, line: Line<T, NoInfer<L>>, sent: Row) => FieldErrors | void | Promise<FieldErrors | void>
 }
 
-/** What was sent of one document's lines, under the name by which refusals call them. */
+/** The lines that were sent for one document. `name` is their name in refusals. */
 interface Sent {
   name: string
   sent: unknown
   former: Row[]
 }
 
-/** The lines that one document is to have, in place of its former ones. */
+/** The lines of one document that will replace its former lines. */
 interface Wanted {
   document: number
   lines: Row[]
   former: Row[]
-  /** The document above, where this one is a line itself. */
+  /** If the document is a line itself: the column and the id of the document above. */
   above?: Row
 }
 
-/** Of any table, for those who only hand them on. */
+/** Lines of any table, for code that treats all kinds alike. */
 export interface AnyLines {
   stored(context: Context, document: number): Promise<Row[]>
   read(context: Context, name: string, sent: unknown, former?: any[]): Promise<any[]>
   store(context: Context, name: string, document: number, lines: any[], former?: any[]): Promise<Changes>
-  /** The lines as a field of the document's record. */
+  /** A field of the document's record with its lines. */
   answered: Field<any>
-  /** The same for several documents at once, which are mostly lines themselves. */
+  /** The same for several documents at once. This is used for the lines of lines. */
   ofEach: {
     stored(context: Context, documents: number[]): Promise<Row[][]>
     read(context: Context, documents: Sent[]): Promise<Row[][]>
@@ -76,16 +79,16 @@ export interface AnyLines {
 
 const mostLines = 5000
 
-/** For an endpoint whose body has lines under these names. */
+/** Options for an endpoint that takes lines in these fields. */
 export const takingLines = (...names: string[]) => ({
   largestBody: bodySizes.document,
   longerLists: Object.fromEntries(names.map(name => [name, mostLines])),
 })
 
-/** A statement takes a limited number of values. */
+/** A single SQL statement can have only a limited number of values. */
 const mostValues = 30_000
 
-/** A list, JSON text of one, or what a form makes of `items[0][quantity]`. Nothing if it is none of them. */
+/** Takes a list, a list as JSON text, or what a form makes of `items[0][quantity]`. Returns undefined for anything else. */
 const asLines = (sent: unknown): Row[] | undefined => {
   if (sent === undefined || sent === null || sent === '') return []
   try {
@@ -98,11 +101,14 @@ const asLines = (sent: unknown): Row[] | undefined => {
   }
 }
 
-/** The changes of a part, by their names in the whole. */
+/** Puts a name before the names of changes: "quantity" becomes "items.3.quantity". */
 const within = (name: string, changes: Changes): Changes =>
   Object.fromEntries(Object.entries(changes).map(([field, change]) => [`${name}.${field}`, change]))
 
-/** The lines of a kind of document: the rows of a table that name it in a column. A column `position` keeps their order. */
+/**
+ * Describes the lines of a document: the rows of `table` whose column `parent` refers to it. If the table has a column
+ * `position`, the lines keep their order.
+ */
 export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
   table: T,
   parent: ColumnName<T>,
@@ -160,7 +166,7 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
     const values = await readRows(context, table, fields, index => given[index].name, rows).catch(collecting(errors))
     values?.forEach((read, index) => Object.assign(given[index].line, read))
     for (const [kindName, kind] of kinds) {
-      // What was not sent of a known line stays.
+      // A stored line keeps its own lines if none were sent.
       const sent = given.filter(({ row, known }) => !known || row[kindName] !== undefined)
       const own = sent.map(({ name, row, known }) => ({
         name: `${name}.${kindName}`,
@@ -196,7 +202,7 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
 
   const differing = (before: Row, after: Row) => content.filter(name => !isDeepStrictEqual(before[name], after[name]))
 
-  /** A line as the audit log tells it. */
+  /** The values of a line for the audit log. */
   const told = (line: Row): Row => ({
     ...Object.fromEntries(fields.flatMap(name => (line[name] === null ? [] : [[name, line[name]]]))),
     ...Object.fromEntries(
@@ -259,13 +265,13 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
 
   const stored = async (context: Context, document: number) => (await storedOfEach(context, [document]))[0] as Stored[]
 
-  /** Refuses with every wrong field, as `items.3.quantity`. An id that is not among the `former` lines makes a new one. */
+  /** Reads what was sent. A refusal names all wrong fields, like `items.3.quantity`. Lines with unknown ids are new. */
   const read = async (context: Context, name: string, sent: unknown, former: Stored[] = []) =>
     (await readOfEach(context, [{ name, sent, former }]))[0] as Line<T, L>[]
 
   /**
-   * Makes these the document's lines and answers what has changed, for the audit log. Each line is afterwards what is
-   * stored of it, with its id.
+   * Replaces the lines of a document. Returns the changes for the audit log. Afterwards, `lines` have their ids and all
+   * stored values.
    */
   const store = async (
     context: Context,
@@ -278,7 +284,7 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
     return within(name, (await storeOfEach(context, [wanted]))[0])
   }
 
-  /** The lines as a field of the document's record, each with its own lines and these further fields. */
+  /** A field of the document's record with its lines. Each line has its own lines, and the `further` fields. */
   const field = <F extends Fields = Record<never, never>>(further = {} as F) => {
     const own = Object.fromEntries(kinds.map(([name, kind]) => [name, kind.answered]))
     const type: RecordType<T, Answered<L> & F> = record(table, { ...own, ...further } as Answered<L> & F)
@@ -290,7 +296,7 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
     )
   }
 
-  /** A field `version`: another one as soon as a line is, or what else is named of the document. */
+  /** A field `version` of the document's record. It changes with the lines, and with what `contentOf` returns. */
   const version = (contentOf: (document: Row) => unknown = () => null): Field<string> => {
     const linesOfAll = field()
     return async (context, documents) => {

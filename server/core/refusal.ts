@@ -36,7 +36,7 @@ export const notFound = () => new Refusal(404, 'not_found')
 export const forbidden = () => new Refusal(403, 'forbidden')
 export const invalid = (errors: FieldErrors, text: Refusal['text'] = 'invalid') => new Refusal(422, text, errors)
 
-/** For `catch`: takes the refusals of several readers together, so that a form learns of all its wrong fields at once. */
+/** For `catch`: collects the errors of several refusals, so that a form shows all wrong fields at once. */
 export const collecting = (errors: FieldErrors) => (refusal: unknown) => {
   if (!(refusal instanceof Refusal && refusal.errors)) throw refusal
   Object.assign(errors, refusal.errors)

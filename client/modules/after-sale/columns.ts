@@ -5,7 +5,7 @@ import { t } from '@/core/i18n'
 const numbered = ({ value }: { value: unknown }) => (value ? `#${value}` : t('shared.n_a'))
 export const numberColumn = sharedColumn({ key: 'id', title: 'shared.id', text: numbered })
 
-/** Below it, when the record was changed last. */
+/** When the record was made, and below that when it was last changed. */
 export const madeColumn = sharedColumn({
   key: 'created_at',
   title: 'shared.created_at',

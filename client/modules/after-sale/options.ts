@@ -31,7 +31,7 @@ export const repairTypeOptions = repairTypes.map(value => ({ value, label: `afs.
 
 export const today = () => dayjs().format('YYYY-MM-DD')
 
-/** By the clock of this device. */
+/** Compares with the date on this device. */
 export const isContractExpired = (contract: { coverage_ends_at?: string | null }) =>
   isExpiredOn({ coverage_ends_at: contract.coverage_ends_at?.slice(0, 10) }, today())
 
@@ -47,5 +47,5 @@ export const partsBadge = (status?: string | null): Badge =>
 
 export const partsStatusLabels = Object.fromEntries(sparePartsStatuses.map(status => [status, `afs.rsis_${status}`]))
 
-/** More serial numbers than these on a line are taken, but hard to read. */
+/** With more serial numbers than this, a line shows a warning, because it is hard to read. */
 export const mostUnitCodes = 5

@@ -1,7 +1,7 @@
 import { excessHint } from '@contract/after-sale'
 import type { AfsCodedDevice, AfsServiceContract } from './store'
 
-// The counters of a visit, as the form holds them.
+// The counter readings of a service order, as its form has them.
 
 export interface ReadingRow {
   unit_code: string
@@ -26,7 +26,7 @@ type Contract = Pick<AfsServiceContract, 'devices'> | null | undefined
 export const contractDeviceOf = (contract: Contract, item_id?: number | null) =>
   contract?.devices.find(device => device.item_id === item_id)
 
-/** A row for each unit and counter of the device. What has been read already stays. */
+/** One row for each unit and counter of the device. Existing readings stay. */
 export const readingRows = (contract: Contract, line: Pick<ServiceLine, 'item_id'> & Partial<ServiceLine>) => {
   const { device_unit_codes: codes = [], consumption_costs: known = [] } = line
   const device = contractDeviceOf(contract, line.item_id)
@@ -43,14 +43,14 @@ export const readingRows = (contract: Contract, line: Pick<ServiceLine, 'item_id
   return rows
 }
 
-/** A contract's device as a line of a service order, with the units that are asked for. */
+/** Turns a device of a contract into a line of a service order. */
 export const lineOfDevice = (contract: Contract, device: AfsCodedDevice): ServiceLine => {
   const { item_id, item, device_unit_codes, location_coords } = device
   const line = { item_id, item, device_unit_codes: [...device_unit_codes], location_coords }
   return { ...line, consumption_costs: readingRows(contract, line) }
 }
 
-/** The counter of a reading, and what the contract grants on it. */
+/** The counter of a reading, with what the contract grants on it. */
 export const counterOf = (contract: Contract, row: Pick<ReadingRow, 'consumption_id' | 'contract_device_id'>) => {
   const counters = contract?.devices.flatMap(device => device.consumption_costs) ?? []
   const ofType = counters.filter(({ id }) => id === row.consumption_id)

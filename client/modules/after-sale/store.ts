@@ -26,7 +26,7 @@ export type {
   AfsServiceRepair,
 }
 
-/** A single one tells its contract, too. */
+/** Only a single service order is answered with its contract. */
 export type AfsServiceOrder = AfsServiceRequest & { contract?: AfsServiceContract | null }
 
 const below = (path: string) => ({ path: `/after-sale-services/${path}` })
@@ -60,7 +60,7 @@ export const useAfsStore = appStore(
     const changed = async (id: Id, part: string, payload?: unknown): Promise<AfsServiceRepair> =>
       (await after_sale_services.send<{ data: AfsServiceRepair }>(repairOf(id, part), payload)).data
     return {
-      // What is charged and read changes elsewhere, so these are always asked for.
+      // Invoices and other service orders change these records, so they are never taken from memory.
       getServiceContract: (id?: Id | null) => service_contracts.get(id, {}, { forceFetch: true }),
       getAfterSaleService: (id?: Id | null) => after_sale_services.get(id, {}, { forceFetch: true }),
       importAfsContracts: (file: Blob, extra?: AnyRecord) => service_contracts.importFile(file, extra),

@@ -16,7 +16,10 @@ export const readingContracts: PermissionKey[] = [
   'afs_services_modify',
 ]
 
-/** Who takes service orders has to find the contract of whoever calls, and changes none for that. */
+/**
+ * Members see the contracts that they or members they lead look after. Members who take service orders see all of them,
+ * because any customer can call, but cannot change them.
+ */
 export const seenContracts = (context: Context, purpose: 'view' | 'update' = 'view') => {
   const all: PermissionKey[] =
     purpose === 'view' ? ['afs_contracts_view_all', 'afs_services_modify'] : ['afs_contracts_view_all']
@@ -26,6 +29,6 @@ export const seenContracts = (context: Context, purpose: 'view' | 'update' = 'vi
 
 export const readingRequests: PermissionKey[] = ['afs_services_view', 'afs_services_modify', 'afs_services_repairs']
 
-/** Who only repairs finds what he has been given. */
+/** Members who may only repair see the service orders that are assigned to them. */
 export const seenRequests = ({ can, member }: Context) =>
   can('afs_services_view', 'afs_services_modify') ? undefined : eq(serviceRequests.representative_id, member!.id)

@@ -6,7 +6,7 @@ import { contractsPath, requestsPath } from './access'
 const reports = 'modules/afs/reports'
 const byReport = { atMostTimes: 1.5, atMost: 1000 }
 
-/** 1,000 contracts, each over four units with one counter, which 50 service orders have read. */
+/** 1,000 contracts, each with four units and one counter, which were read in 50 service orders. */
 export default defineBench(async ({ owner, fill, figure }) => {
   const first = (table: string) => sql`(select min(id) from ${sql.identifier(table)})`
   await fill(
@@ -48,7 +48,7 @@ export default defineBench(async ({ owner, fill, figure }) => {
   await figure('A contract with all that it answers', () => owner.get(`${contractsPath}/${id}`), { atMost: 50 })
   await figure('What waits for a visit', () => owner.get(`${requestsPath}/delayed-requests`), { atMost: 200 })
 
-  // Spare parts as they left the stock, and what came back of them by notes of their own.
+  // Movements of spare parts: those that left the stock, and those that came back.
   const parts = sql`stock_transactions delivery join afs_requests on afs_requests.id = delivery.reference_id
     join stock_transactions note on coalesce(note.related_id, note.id) = delivery.id
     join stock_movements on transaction_id = note.id`

@@ -1,6 +1,6 @@
 import type { Allowance } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
-import { and, asc, desc, sql } from 'drizzle-orm'
+import { and, asc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
@@ -9,21 +9,13 @@ import type { FieldErrors } from '../../core/refusal'
 import { branchRecord, shortCustomer } from '../customers/record'
 import { paymentStatus } from '../invoices/sums'
 import { invoices } from '../invoices/tables'
-import { items } from '../items/tables'
 import { shortMember } from '../team/members'
 import { seenContracts } from './access'
-import {
-  byCounter,
-  chargedOrders,
-  countersOf,
-  invoicesOf,
-  shownBy,
-  standing,
-  unitsReadUnder,
-  usedUnder,
-} from './readings'
+import { invoicesOf, standing } from './contract-invoices'
+import { invoiceableOrder } from './invoiceable-order'
+import { latestReadingIn, readingsOfUnits, serialNumbers } from './readings'
 import { consumptionCostRecord, coverageTypeRecord, servedItem } from './setup'
-import { contractDevices, formerUnits, serviceContracts, serviceRequests, type ContractRow } from './tables'
+import { contractDevices, serviceContracts, serviceRequests, type ContractRow } from './tables'
 
 type DeviceRow = typeof contractDevices.$inferSelect
 type Counter = Awaited<ReturnType<typeof consumptionCostRecord.select>>[number] & {
@@ -38,12 +30,12 @@ export const deviceLines = linesOf(contractDevices, 'contract_id', {
     if (line.cost < 0) errors.cost = 'not_negative'
     if (typeof line.consumption_costs !== 'object' || Array.isArray(line.consumption_costs))
       errors.consumption_costs = 'wrong'
-    line.device_unit_codes = [...new Set(line.device_unit_codes.map(code => String(code).trim()).filter(Boolean))]
+    line.device_unit_codes = serialNumbers(line.device_unit_codes)
     return errors
   },
 })
 
-/** The device's counters, each with what the contract grants on it. */
+/** The counters of a device, each with what the contract grants on it. */
 const counters: Field<Counter[]> = async (context, devices: DeviceRow[]) => {
   const ids = devices.flatMap(({ consumption_costs }) => Object.keys(consumption_costs).map(Number))
   const found = ids.length
@@ -65,19 +57,15 @@ interface LatestReading {
   amount: number
 }
 
-/** What each counter of each unit has shown last, under whichever contract. */
+/** The latest reading of each counter of each unit, also if it was read under another contract. */
 const latestReadings: Field<LatestReading[]> = async (context, devices: DeviceRow[]) => {
-  const shown = byCounter(
-    await shownBy(
-      context,
-      devices.flatMap(({ device_unit_codes }) => device_unit_codes),
-    ),
-  )
+  const units = devices.flatMap(({ device_unit_codes }) => device_unit_codes)
+  const latestReading = latestReadingIn(await readingsOfUnits(context, units))
   return devices.map(({ item_id, device_unit_codes, consumption_costs }) =>
     device_unit_codes.flatMap(unit_code =>
       Object.keys(consumption_costs).flatMap(id => {
         const counter = { item_id, unit_code, consumption_id: Number(id) }
-        const latest = shown(counter).at(-1)
+        const latest = latestReading(counter)
         return latest ? [{ unit_code, consumption_id: counter.consumption_id, amount: latest.amount }] : []
       }),
     ),
@@ -120,97 +108,11 @@ const lastService: Field<Served | null> = async (context, rows: ContractRow[]) =
   })
 }
 
-/** What one counter of one unit has used since its contract was last charged for it. */
-interface Used {
-  unit_code: string
-  consumption_id: number
-  /** None once that line is gone. */
-  contract_device_id: number | null
-  amount: number
-  name: string
-  /** What the contract grants on it, or granted until the unit was taken out. */
-  details: Allowance
-}
-
-interface InvoiceableOrder {
-  id: number
-  /** Up to which it has been charged, as its invoice says in turn. */
-  charged_order_id: number | null
-  devices: { item_id: number; item: Awaited<ReturnType<typeof servedItem.select>>[number]; consumption_costs: Used[] }[]
-}
-
-type Device = Omit<DeviceRow, 'consumption_costs'> & { consumption_costs: Counter[] }
-
-/** The newest service order whose counters wait to be charged, with what each unit that served has used. */
-const invoiceableOrder: Field<InvoiceableOrder | null> = async (
-  context,
-  rows: ContractRow[],
-  records: { devices: Device[] }[],
-) => {
-  const ids = idsOf(rows) as number[]
-  const charged = await chargedOrders(context, ids)
-  const all = await shownBy(context, unitsReadUnder(context, ids))
-  const counters = [...countersOf(all).values()]
-  const left = await context.db
-    .select()
-    .from(formerUnits)
-    .where(among(formerUnits.contract_id, ids))
-    .orderBy(desc(formerUnits.id))
-  const named = await consumptionCostRecord.select(
-    context,
-    among(consumptionCostRecord.table.id, [...new Set(all.map(({ consumption_id }) => consumption_id))]),
-  )
-  const served = await servedItem.select(context, among(items.id, [...new Set(all.map(({ item_id }) => item_id))]))
-
-  return rows.map((contract, place) => {
-    const { devices } = records[place]
-    const upTo = charged.get(contract.id) ?? 0
-    const newest = all.findLast(
-      ({ contract_id, type, request_id }) =>
-        contract_id === contract.id && type !== 'installation' && request_id > upTo,
-    )
-    if (!newest) return null
-    const used = counters.flatMap(shown => {
-      const last = shown.findLast(({ contract_id }) => contract_id === contract.id)
-      if (!last) return []
-      const { item_id, unit_code, consumption_id } = last
-      const former = left.filter(
-        unit => unit.contract_id === contract.id && unit.item_id === item_id && unit.unit_code === unit_code,
-      )
-      const amount = usedUnder(
-        contract,
-        upTo,
-        shown,
-        former.map(({ last_order_id }) => last_order_id),
-      )
-      const ofItem = devices.filter(device => device.item_id === item_id)
-      const line =
-        ofItem.find(({ device_unit_codes }) => device_unit_codes.includes(unit_code)) ??
-        ofItem.find(({ id }) => id === last.contract_device_id)
-      const granted = line
-        ? line.consumption_costs.find(({ id }) => id === consumption_id)?.details
-        : former[0]?.consumption_costs[consumption_id]
-      const { name } = named.find(({ id }) => id === consumption_id)!
-      return granted
-        ? [{ item_id, unit_code, consumption_id, contract_device_id: line?.id ?? null, amount, name, details: granted }]
-        : []
-    })
-    return {
-      id: newest.request_id,
-      charged_order_id: charged.get(contract.id) ?? null,
-      devices: served.flatMap(item => {
-        const own = used.filter(({ item_id }) => item_id === item.id)
-        return own.length ? [{ item_id: item.id, item, consumption_costs: own }] : []
-      }),
-    }
-  })
-}
-
 interface ContractInvoice {
   id: number
   branch_id: number
   display_id: number
-  /** None while it is a draft. */
+  /** Null for a draft. */
   status: 'paid' | 'partially_paid' | 'unpaid' | null
 }
 

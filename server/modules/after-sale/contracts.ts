@@ -1,27 +1,22 @@
 import { longestResponse } from '@contract/after-sale'
-import { isReturn } from '@contract/invoices'
-import { modelClass } from '@contract/models'
-import { isNumeric, sumOf } from '@contract/values'
-import { and, desc, eq, inArray, max, or, sql } from 'drizzle-orm'
+import { isNumeric } from '@contract/values'
+import { desc, eq, inArray, max, or, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
-import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
+import { Refusal, type FieldErrors } from '../../core/refusal'
 import { equals, matches, resource, type ListFilter } from '../../core/resource'
 import { anywhere } from '../../core/search'
 import { faultOfCustomer } from '../customers/access'
 import { byCustomerPhone } from '../customers/list'
 import { customerBranches, customers } from '../customers/tables'
-import { defineInvoiceOrigin } from '../invoices/check'
-import { findInvoice, isPublished, returnsOf } from '../invoices/documents'
-import { invoices, type InvoiceRow } from '../invoices/tables'
+import { invoices } from '../invoices/tables'
 import { items } from '../items/tables'
 import { contractsPath, readingContracts, seenContracts } from './access'
 import { contractRecord, deviceLines } from './contract-record'
-import { chargedOrders, hasOpenInvoice, holdContract, invoicesOf, isCharging } from './readings'
+import { holdContract, invoicesOf } from './contract-invoices'
 import { consumptionCosts, contractDevices, formerUnits, serviceContracts, serviceRequests } from './tables'
 import { texts } from './texts'
 
-/** For a record whose customer stands in a column of another name. */
+/** Like `faultOfCustomer`, for a record that has its customer in a column with another name. */
 export const faultOfParty = async <Column extends string>(
   context: Context,
   column: Column,
@@ -36,7 +31,7 @@ export const faultOfParty = async <Column extends string>(
   return customer_id ? { [column]: customer_id } : {}
 }
 
-/** Pickers find a contract by a serial number, by an item, or else by its number or customer. */
+/** Pickers search by serial number, by item, or else by the number and the customer of the contract. */
 const search: ListFilter = (text, { db, query }) => {
   const sought = String(text ?? '').trim()
   if (!sought) return undefined
@@ -56,7 +51,7 @@ const search: ListFilter = (text, { db, query }) => {
   )
 }
 
-/** Counters are named by their ids, and each grants something that is not below zero. */
+/** Each counter must exist, and what the contract grants on it must not be negative. */
 const faultsOfCounters = async ({ db }: Context, lines: { consumption_costs: object }[]) => {
   const errors: FieldErrors = {}
   const known = new Set(
@@ -102,7 +97,10 @@ const unitsOf = (devices: Units) =>
     device_unit_codes.map(unit_code => ({ item_id, unit_code, consumption_costs })),
   )
 
-/** What units have used until they were taken out is charged by what the contract granted on them. */
+/**
+ * Remembers what the contract granted on units that are taken out of it now. The next invoice still charges what they have
+ * used until then.
+ */
 const keepTerms = async ({ db }: Context, contract_id: number, former: Units, devices: Units) => {
   const units = unitsOf(devices)
   const gone = unitsOf(former).filter(
@@ -172,56 +170,4 @@ export const contractResource = resource(contractsPath, contractRecord, {
     if (await isUsed(context, id)) throw new Refusal(409, texts.contract_in_use)
     await context.db.delete(serviceContracts).where(eq(serviceContracts.id, id))
   },
-})
-
-const checkCustomer = async ({ db }: Context, invoice: InvoiceRow, before?: InvoiceRow) => {
-  const customer = invoice.client_type === 'anonymous' ? null : invoice.customer_id
-  if (customer === before?.customer_id) return
-  const ofCustomer = and(
-    eq(serviceContracts.id, invoice.targetable_id!),
-    eq(serviceContracts.contractable_id, customer!),
-  )
-  if (!customer || !(await db.$count(serviceContracts, ofCustomer)))
-    throw invalid({ customer_id: texts.customer_of_contract }, texts.customer_of_contract)
-}
-
-/** A contract is invoiced once at a time, to its own customer, and no counter of it twice. */
-defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, before) => {
-  const target_type = 'maintenance' as const
-  const contract = invoice.targetable_id!
-  if (!before) await holdContract(context, contract)
-  await checkCustomer(context, invoice, before)
-  if (before) return { target_type, service_order_id: before.service_order_id }
-  if (await hasOpenInvoice(context, contract, invoice.id)) throw new Refusal(409, texts.pay_first)
-  const { service_order_id } = invoice
-  if (!service_order_id) return { target_type, service_order_id: null }
-  const ofContract = and(eq(serviceRequests.id, service_order_id), eq(serviceRequests.contract_id, contract))
-  if (!(await context.db.$count(serviceRequests, ofContract))) throw invalid({ service_order_id: 'missing_record' })
-  const charged = (await chargedOrders(context, [contract])).get(contract) ?? 0
-  // A form says from where on it has counted.
-  const { charged_order_id: begun = charged } = context.body
-  if (service_order_id <= charged || Number(begun) !== charged) throw new Refusal(409, texts.charged_meanwhile)
-  return { target_type, service_order_id }
-})
-
-/**
- * An invoice charges from where the one before it has ended, so the newest is taken back first. Its counters are open from
- * then on: others may have changed or charged them, and it never charges them again.
- */
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== invoices) return
-  const former = Object.fromEntries(Object.entries(changes).map(([field, [old]]) => [field, old]))
-  // A new return takes nothing back until it is there.
-  const before = { ...record, ...former, ...(name === 'created' && { is_draft: true }) } as InvoiceRow
-  const sale = isReturn(before.type) ? await findInvoice(context, before.reference_id) : before
-  if (sale?.targetable_type !== modelClass.afsServiceContract || !sale.service_order_id) return
-  const returns = (await returnsOf(context, sale.id)).filter(({ id }) => id !== before.id)
-  if (sale !== before && isPublished(before)) returns.push(before)
-  const returned = sumOf(returns, 'currency_total')
-  const wasCharging = !sale.is_canceled && !(returned > 0 && returned >= sale.currency_total)
-  const charging = await isCharging(context, sale.id)
-  if (charging === wasCharging) return
-  if (charging) throw new Refusal(409, texts.stays_returned)
-  const charged = await chargedOrders(context, [sale.targetable_id!])
-  if ((charged.get(sale.targetable_id!) ?? 0) > sale.service_order_id) throw new Refusal(409, texts.charged_since)
 })

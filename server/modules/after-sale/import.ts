@@ -10,6 +10,7 @@ import { items } from '../items/tables'
 import { withinFilters } from '../team/access'
 import { contractsPath } from './access'
 import { contractRecord } from './contract-record'
+import { serialNumbers } from './readings'
 import { contractDevices, serviceContracts } from './tables'
 import { amountWords, contractWords, periodWords } from './texts'
 
@@ -72,9 +73,7 @@ const reader = async (context: Context, rows: Cells<string>[]) => {
       device: {
         ...device.values,
         item_id: item!.id,
-        device_unit_codes: [...new Set(cells.device_unit_codes.split(/[,،;\n]/).map(code => code.trim()))].filter(
-          Boolean,
-        ),
+        device_unit_codes: serialNumbers(cells.device_unit_codes.split(/[,،;\n]/)),
       },
     }
   }
@@ -82,7 +81,7 @@ const reader = async (context: Context, rows: Cells<string>[]) => {
 
 type Read = Awaited<ReturnType<Awaited<ReturnType<typeof reader>>>>
 
-/** Each row is a device. Those that follow each other with the same customer and the same terms are one contract. */
+/** Each row is a device. Successive rows with the same customer and the same terms become one contract. */
 export const importContracts = spreadsheetImport(`${contractsPath}/import`, {
   can: 'afs_contracts_modify',
   required: ['customer', 'item', 'coverage_starts_at'],

@@ -13,14 +13,14 @@ import { texts } from './texts'
 
 type Served = Pick<RequestRow, 'id' | 'representative_id'>
 
-/** Each of these notifications opens its service order, by a component of the bell. */
+/** A click on the notification opens the service order. `modal` names a component in client/components/notifications/apps. */
 const tell = async (context: Context, userIds: number[], text: Words, modal: string, request: number) =>
   notify(context, userIds, {
     body: filled(text, { number: request }),
     action: { modal, context: { id: request } },
   })
 
-/** Whoever does something himself need not be told. */
+/** Tells the member who serves the order, unless he has done it himself. */
 const tellRepresentative = async (context: Context, { id, representative_id }: Served, text: Words, modal: string) => {
   if (!representative_id || representative_id === context.member?.id) return
   const found = await context.db.select().from(members).where(eq(members.id, representative_id))
@@ -36,7 +36,7 @@ const tellRepresentative = async (context: Context, { id, representative_id }: S
 export const tellAssigned = (context: Context, request: Served) =>
   tellRepresentative(context, request, texts.assigned, 'AfsServiceAssignNotification')
 
-/** Those who may confirm spare parts learn that some wait for it. */
+/** Tells all members who may confirm spare parts that some are waiting. */
 export const askToConfirm = async (context: Context, request: number) => {
   const found = await context.db
     .select({ user_id: members.user_id })
@@ -58,7 +58,7 @@ export const askToConfirm = async (context: Context, request: number) => {
   )
 }
 
-/** The storekeeper hands out the parts of a repair, or denies them, by its note. */
+/** The storekeeper hands out the parts of a repair by completing their note, or denies them by canceling it. */
 onRecordEvent(async (context, { name, table, record, changes }) => {
   if (table !== stockTransactions || record.reference_type !== modelClass.afsServiceRequest) return
   const note = record as Note

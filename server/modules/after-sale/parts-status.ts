@@ -7,10 +7,10 @@ import { rowsOf } from '../../core/database'
 import { stockLines, stockTransactions } from '../stock/tables'
 import { repairs, spareParts } from './tables'
 
-/** The notes by which the parts of a repair leave the stock. */
+/** The notes of the warehouses that hand out the parts of a repair. */
 const notes = sql`reference_type = ${modelClass.afsServiceRequest} and reference_id = ${repairs.service_id}`
 
-/** `(service_id, status)`: where the spare parts of repairs stand. Those without any have no row. */
+/** A table `(service_id, status)` with the status of the spare parts of each repair. Repairs without parts have no row. */
 export const partsStatuses = (where = sql`true`) => sql`(
   select ${repairs.service_id}, case
     when exists (select from ${spareParts} where repair_id = ${repairs.id} and not is_confirmed) then 'pending'
@@ -25,7 +25,7 @@ export const partsStatuses = (where = sql`true`) => sql`(
     else 'confirmed' end as status
   from ${repairs} where ${where} and exists (select from ${spareParts} where repair_id = ${repairs.id}))`
 
-/** By the id of their service order. */
+/** The status of the spare parts, by the id of the service order. */
 export const partsStatusOf = async ({ db }: Context, services: number[]) => {
   const found = await rowsOf(
     db,

@@ -4,7 +4,7 @@ import { sql } from 'drizzle-orm'
 import { defineProof, none } from '../../testing/proof'
 import type { Made } from '../../testing/random-tools'
 import { contractsPath, requestsPath } from './access'
-import { charges } from './readings'
+import { charges } from './contract-invoices'
 
 export default defineProof<'serviceOrders' | 'repairs'>({
   invariants: {
@@ -72,7 +72,7 @@ export default defineProof<'serviceOrders' | 'repairs'>({
         devices: devices(contract),
       })
     }
-    /** What has been charged is paid first. */
+    /** Mostly pays an open invoice of the contract first, because the next one would be refused. */
     const charge = async () => {
       const contract = (await owner.get(`${contractsPath}/${pick(contracts).id}`)).body.data
       const open = contract.invoices.find(({ status }: Made) => status !== 'paid')

@@ -1,39 +1,14 @@
-import { modelClass } from '@contract/models'
 import { exactSum } from '@contract/values'
-import { and, asc, eq, gt, inArray, lt, max, ne, or, sql, type SQLWrapper } from 'drizzle-orm'
+import { and, asc, eq, gt, inArray, lt, or, type SQLWrapper } from 'drizzle-orm'
 import { among } from '../../core/columns'
-import { takeTurns, type Context } from '../../core/context'
-import { paymentStatus, returned } from '../invoices/sums'
-import { invoices } from '../invoices/tables'
+import type { Context } from '../../core/context'
 import { readings, requestDevices, serviceRequests, type ContractRow } from './tables'
 
-/** Whoever changes counters and whoever charges them wait for each other. */
-export const holdContract = (context: Context, id: number) => takeTurns(context, `service contract ${id}`)
+/** Serial numbers as they are stored, each once. */
+export const serialNumbers = (codes: unknown[]) => [...new Set(codes.map(code => String(code).trim()).filter(Boolean))]
 
-/** Drafts too: whoever has begun one is about to publish it. */
-export const standing = and(eq(invoices.type, 'invoices'), eq(invoices.is_canceled, false))!
-
-/** Of an invoice that is canceled or wholly returned, the counters are open again. */
-export const charges = and(standing, sql`not (${returned} > 0 and ${returned} >= ${invoices.currency_total})`)
-
-export const invoicesOf = (contracts: number[]) =>
-  and(eq(invoices.targetable_type, modelClass.afsServiceContract), among(invoices.targetable_id, contracts))
-
-/** For each contract the service order up to which all of its counters have been charged. */
-export const chargedOrders = async ({ db }: Context, contracts: number[]) => {
-  const found = await db
-    .select({ contract: invoices.targetable_id, order: max(invoices.service_order_id) })
-    .from(invoices)
-    .where(and(invoicesOf(contracts), charges))
-    .groupBy(invoices.targetable_id)
-  return new Map(found.map(({ contract, order }) => [contract, order ?? 0]))
-}
-
-export const isCharging = async ({ db }: Context, invoice: number) =>
-  (await db.$count(invoices, and(eq(invoices.id, invoice), charges))) > 0
-
-/** What a counter of a unit has shown in one service order. */
-export interface Shown {
+/** What a counter of a unit showed, with the service order in which somebody read it. */
+export interface CounterReading {
   request_id: number
   customer_id: number
   contract_id: number | null
@@ -46,10 +21,14 @@ export interface Shown {
 }
 
 /**
- * All that the counters of these units have shown, the oldest first. Who has left a row at 0 has read nothing, but for
- * the installation of a new machine.
+ * All counter readings of these units, the oldest first. A row with 0 is no reading, because forms fill it in for
+ * counters that nobody has read. Only a new machine can really show 0 when it is installed.
  */
-export const shownBy = async ({ db }: Context, units: string[] | SQLWrapper, before?: number): Promise<Shown[]> =>
+export const readingsOfUnits = async (
+  { db }: Context,
+  units: string[] | SQLWrapper,
+  before?: number,
+): Promise<CounterReading[]> =>
   Array.isArray(units) && !units.length
     ? []
     : db
@@ -76,7 +55,7 @@ export const shownBy = async ({ db }: Context, units: string[] | SQLWrapper, bef
         )
         .orderBy(asc(readings.request_id), asc(readings.id))
 
-/** The serial numbers of all units that have been read under these contracts, also of those that were taken out. */
+/** The serial numbers of all units that were ever read under these contracts. */
 export const unitsReadUnder = ({ db }: Context, contracts: number[]) =>
   db
     .select({ unit_code: readings.unit_code })
@@ -84,58 +63,51 @@ export const unitsReadUnder = ({ db }: Context, contracts: number[]) =>
     .innerJoin(serviceRequests, eq(serviceRequests.id, readings.request_id))
     .where(among(serviceRequests.contract_id, contracts))
 
-export type CounterOf = Pick<Shown, 'item_id' | 'unit_code' | 'consumption_id'>
+type Counter = Pick<CounterReading, 'item_id' | 'unit_code' | 'consumption_id'>
 
-const keyOf = ({ item_id, unit_code, consumption_id }: CounterOf) => `${item_id} ${consumption_id} ${unit_code}`
+const keyOf = ({ item_id, unit_code, consumption_id }: Counter) => `${item_id} ${consumption_id} ${unit_code}`
 
-/** What each counter of each unit has shown. */
-export const countersOf = (all: Shown[]) => {
-  const found = new Map<string, Shown[]>()
-  for (const one of all) {
-    const own = found.get(keyOf(one))
-    if (!own) found.set(keyOf(one), [one])
-    else if (one.amount) own.push(one)
+/** The readings of each counter of each unit. After the first reading, a 0 does not count. */
+export const groupByCounter = (all: CounterReading[]) => {
+  const groups = new Map<string, CounterReading[]>()
+  for (const reading of all) {
+    const group = groups.get(keyOf(reading))
+    if (!group) groups.set(keyOf(reading), [reading])
+    else if (reading.amount) group.push(reading)
   }
-  return found
+  return groups
 }
 
-/** Finds what one counter of one unit has shown. */
-export const byCounter = (all: Shown[]) => {
-  const found = countersOf(all)
-  return (counter: CounterOf) => found.get(keyOf(counter)) ?? []
+/** Returns a function that finds the latest reading of a counter. */
+export const latestReadingIn = (all: CounterReading[]) => {
+  const groups = groupByCounter(all)
+  return (counter: Counter) => groups.get(keyOf(counter))?.at(-1)
 }
 
 /**
- * What a unit has used on one counter under its contract since that was last charged: the last reading less the first. A
- * unit that was away begins anew: it was taken out after one of the service orders `left`, or read at another customer's.
+ * What a unit has used on one counter under its contract: the last reading minus the last one that was charged, or else
+ * minus the first one.
+ *
+ * What others have used while the unit was away does not count: its first reading after the return is a new beginning. It
+ * was away if it was read at another customer's, or taken out of the contract. `takenOutAfter` names the service orders
+ * after which it was taken out.
  */
 export const usedUnder = (
   contract: Pick<ContractRow, 'id' | 'contractable_id'>,
-  charged: number,
-  shown: Shown[],
-  left: number[],
+  lastCharged: number,
+  ofCounter: CounterReading[],
+  takenOutAfter: number[],
 ) => {
   const stays: { first: number; last: number }[] = []
-  let before: Shown | undefined
-  for (const one of shown) {
-    if (one.customer_id !== contract.contractable_id) before = undefined
-    if (one.contract_id !== contract.id) continue
-    const isNew = !before || left.some(order => order >= before!.request_id && order < one.request_id)
-    if (isNew || one.request_id <= charged) stays.push({ first: one.amount, last: one.amount })
-    else stays.at(-1)!.last = one.amount
-    before = one
+  let previous: CounterReading | undefined
+  for (const reading of ofCounter) {
+    if (reading.customer_id !== contract.contractable_id) previous = undefined
+    if (reading.contract_id !== contract.id) continue
+    const { request_id, amount } = reading
+    const wasAway = !previous || takenOutAfter.some(order => order >= previous!.request_id && order < request_id)
+    if (wasAway || request_id <= lastCharged) stays.push({ first: amount, last: amount })
+    else stays.at(-1)!.last = amount
+    previous = reading
   }
   return exactSum(stays.map(({ first, last }) => Math.max(0, last - first)))
 }
-
-/** Another invoice of the contract that is not paid up, or not even published. */
-export const hasOpenInvoice = async ({ db }: Context, contract: number, but = 0) =>
-  (await db.$count(
-    invoices,
-    and(
-      invoicesOf([contract]),
-      standing,
-      ne(invoices.id, but),
-      sql`(${invoices.is_draft} or ${paymentStatus} <> 'paid')`,
-    ),
-  )) > 0

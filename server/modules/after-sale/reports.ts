@@ -18,7 +18,7 @@ import { shortItem } from '../items/record'
 import { stockMovements, stockTransactions } from '../stock/tables'
 import { shortMember } from '../team/members'
 import { base } from './access'
-import { invoicesOf } from './readings'
+import { invoicesOf } from './contract-invoices'
 import { requestRecord } from './request-record'
 import {
   contractDevices,
@@ -34,7 +34,7 @@ import { isDelayed } from './waiting'
 const path = `${base}/reports`
 const can = 'afs_view_reports'
 
-/** The orders of a member are those that he serves, and those that he has taken and nobody serves. */
+/** An order belongs to the member who serves it, or to the one who took it while nobody serves it. */
 const seenOrders = (scope: ReportScope) =>
   and(
     scope.company(serviceRequests),
@@ -49,7 +49,7 @@ const seenAgreements = (scope: ReportScope) =>
     scope.filtered(serviceContracts),
   )!
 
-/** Agreements that were in force on a day of the period, whenever they were made. */
+/** Contracts that were in force on at least one day of the period. */
 const inForce = (
   scope: ReportScope,
 ) => sql`(${seenAgreements(scope)} and ${scope.until(serviceContracts.coverage_starts_at)}
@@ -72,8 +72,8 @@ const ofContract = ({ context: { query } }: ReportScope, column: SQLWrapper) =>
   query.contract_id ? sql`${column} = ${asId(query.contract_id) ?? 0}` : sql`true`
 
 /**
- * What spare parts were worth as they left the stock, less what came back, on the day of the note. Where items are chosen,
- * they count by the share that went into such devices.
+ * The cost of spare parts: the value with which they left the stock, minus the value of those that came back. If the report
+ * is limited to some items, only the share of the parts that went into such devices counts.
  */
 const partsCost = (scope: ReportScope, where: SQL) => {
   const { first, last } = scope.days
@@ -94,7 +94,7 @@ const partsCost = (scope: ReportScope, where: SQL) => {
   ) parts`
 }
 
-/** Begun months count whole, and without an end those up to today. */
+/** The months that a contract covers. A begun month counts as a whole one. A contract without an end counts until today. */
 const months = sql`(case when amount_type = 'full' then 1 else (
   select greatest(0, extract(year from term) * 12 + extract(month from term) + (extract(day from term) > 0)::int)
   from (select age(coalesce(coverage_ends_at, current_date) + 1, coverage_starts_at) as term) covered) end)`
@@ -109,7 +109,7 @@ interface ContractFigures {
 export const contracts = report(
   `${path}/contracts`,
   scope => {
-    // Joined so, the orders are read once for each contract of the page, and not at all to count the contracts.
+    // With a lateral join, the database reads the orders only for the contracts on the page, and not to count contracts.
     const orders = sql`(
       select count(*) as services_count, count(*) filter (where repair_type = 'client_visit') as visit_services_count
       from ${serviceRequests} left join ${repairs} on service_id = ${serviceRequests.id}
@@ -176,14 +176,14 @@ interface Traded {
   total_cost: number
 }
 
-/** What a contract brings in counts for who looks after it, as its service orders do, whoever wrote the invoice. */
+/** The invoice of a contract counts for the member who looks after the contract, whoever entered the invoice. */
 const representative = sql`coalesce((
   select agreement.representative_id from ${invoices} sale
   join ${serviceContracts} agreement on agreement.id = sale.targetable_id
   where sale.id = coalesce(${invoices.reference_id}, ${invoices.id})
     and sale.targetable_type = ${modelClass.afsServiceContract}), ${invoices.member_id})`
 
-/** Net of tax. What maintenance costs are its parts; the devices on its invoices have been sold long ago. */
+/** Sales and costs without tax. Maintenance costs only its spare parts: the devices on its invoices were sold before. */
 export const clientSales = figures(
   `${path}/client-sales`,
   async asked => {
@@ -324,7 +324,7 @@ export const techHistory = history('tech_history', scope =>
 type Status = 'unassigned' | 'assigned' | 'marked_as_unrepaired' | 'marked_as_repaired'
 type PerDay = { creation_date: string; total: number }
 
-/** Who is not done is assigned or not; who is done has been audited or not. */
+/** The status of a service order. A finished repair is "unrepaired" until it is confirmed. */
 const status = sql`(case when repaired then 'marked_as_repaired' when repaired_at is not null then 'marked_as_unrepaired'
   when representative_id is not null then 'assigned' else 'unassigned' end)`
 

@@ -30,7 +30,7 @@ const repairOf: Field<Repair | null> = async (context, rows: RequestRow[]) => {
   )
 }
 
-/** As lists have it. A single one tells its contract too. */
+/** A service order as lists answer it. A single one is answered with its contract, too. */
 export const requestRecord = record(serviceRequests, {
   serviceable_type: (_: Context, rows: RequestRow[]) => rows.map(() => modelClass.customer),
   serviceable: one('serviceable_id', () => shortCustomer),

@@ -19,7 +19,7 @@ import { contractRecord } from './contract-record'
 import { faultOfParty } from './contracts'
 import { tellAssigned } from './notices'
 import { partsStatuses } from './parts-status'
-import { chargedOrders } from './readings'
+import { chargedOrders } from './contract-invoices'
 import { requestRecord, type AfsServiceRequest } from './request-record'
 import { completeReadings, faultsOfDevices, keepCharged, requestLines } from './served-devices'
 import { readings, requestDevices, requestFaults, serviceContracts, serviceRequests, type RequestRow } from './tables'
@@ -49,7 +49,10 @@ const faultOfBranch = async (
   return (await db.$count(customerBranches, own)) ? {} : { customer_branch_id: 'missing_record' }
 }
 
-/** Whoever finds the contract serves its customer, whoever looks after him otherwise. */
+/**
+ * Under a contract, the customer must be the customer of the contract. Members who can see the contract can serve him, also
+ * if another member looks after him.
+ */
 const faultsOfParties = async (
   context: Context,
   request: Partial<RequestRow>,
@@ -69,7 +72,7 @@ const faultsOfParties = async (
 export const ofRequest = (id: number) =>
   and(eq(stockTransactions.reference_type, modelClass.afsServiceRequest), eq(stockTransactions.reference_id, id))
 
-/** Unless it asks for both, by an empty text or "all". */
+/** A filter with "yes" and "no". An empty text and "all" stand for both. */
 const either = (yes: SQL, no: SQL): ListFilter => {
   return wanted => (wanted === '' || wanted === 'all' ? undefined : isTruthy(wanted) ? yes : no)
 }
@@ -163,7 +166,7 @@ const show = async (context: Context) => {
   return { data: await withContract(context, request) }
 }
 
-/** A form goes on with what it has saved, so that is answered as whole as what it has loaded. */
+/** The form continues with the answer, which therefore contains the contract, too. */
 const answeredWhole = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   async answer(context) {
@@ -172,7 +175,7 @@ const answeredWhole = (endpoint: Endpoint): Endpoint => ({
   },
 })
 
-/** The audit of a repair, which stays as it is until the mark is withdrawn. */
+/** Confirms the repair, or withdraws the confirmation. A confirmed repair cannot be changed. */
 const markRepaired = async (context: Context) => {
   const before = await requestResource.row(context, context.params.id, 'update')
   const [after] = await context.db

@@ -14,21 +14,21 @@ import type { AfsServiceRepair } from './repairs'
 import type { AfsServiceRequest } from './request-record'
 
 interface Visit {
-  /** How many days ago it was asked for. */
+  /** How many days ago the customer asked for it. */
   days: number
   contract?: 0 | 1 | 2
   type?: 'installation' | 'repair_parts'
-  /** What the counters of the first printer showed, and then of each other one: black, color. */
+  /** The counters of the first printer and of each other one: black pages, color pages. */
   shown?: [first: [number, number], others: [number, number]]
   fault?: number
-  /** Nobody serves it yet. */
+  /** Not assigned to anybody yet. */
   isOpen?: boolean
-  /** Hours until it was done. */
+  /** Hours until the repair was finished. */
   took?: number
   how?: 'client_visit' | 'remotely' | 'at_center'
   audited?: boolean
   toner?: [quantity: number, state: SparePartsStatus]
-  /** In how many days somebody is expected. */
+  /** In how many days the visit is planned. */
   visit?: number
 }
 
@@ -221,7 +221,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
     .where(inArray(items.code, ['PRN-LS', 'TNR-85', 'LAP-15']))
   const [printer, toner, laptop] = ['PRN-LS', 'TNR-85', 'LAP-15'].map(code => catalog.find(item => item.code === code)!)
   const buyers = await db.select().from(customers).orderBy(customers.id).limit(8)
-  // In the CRM Layla has customers of her own; those of others come to her with their contract.
+  // In the CRM Layla sees only her own customers. She can serve others only under their contracts.
   const own = await as('layla').get<{ id: number }[]>('modules/common/resources/customers?per_page=100')
   const whoServes = (customer: number) => (own.some(({ id }) => id === customer) ? 'layla' : 'omar')
   const allowance = {
@@ -279,7 +279,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
           ),
     }))
 
-  /** Toner is confirmed by Mona, and handed out or denied by Tarek. */
+  /** Orders the toner. Tarek, the storekeeper, hands it out or denies it. */
   const handOut = async (request: AfsServiceRequest, repair: Actor, state: SparePartsStatus, on: Date) => {
     const path = `${requestsPath}/repair/${request.id}`
     if (state === 'confirmed' || state === 'pending') return
@@ -338,7 +338,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
     if (visit.audited) await actor.put(`${requestsPath}/${request.id}/repaired`, { repaired: true })
   }
 
-  // A quarter of both printing contracts: the first has been paid, the second is open.
+  // Invoices for a quarter of both printer contracts. The first is paid.
   for (const [index, { id }] of contracts.slice(0, 2).entries()) {
     const contract = await omar.get<AfsServiceContract>(`${contractsPath}/${id}`)
     await as('omar', { branch: branches[0] }).post(invoicesPath, {

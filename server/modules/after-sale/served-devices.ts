@@ -4,7 +4,8 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
 import { faultsOfNegatives, Refusal, type FieldErrors } from '../../core/refusal'
-import { byCounter, chargedOrders, holdContract, shownBy } from './readings'
+import { chargedOrders, holdContract } from './contract-invoices'
+import { latestReadingIn, readingsOfUnits, serialNumbers } from './readings'
 import { contractDevices, readings, requestDevices, serviceContracts, type RequestRow } from './tables'
 import { texts } from './texts'
 
@@ -19,7 +20,7 @@ export const requestLines = linesOf(requestDevices, 'request_id', {
   naming: 'item_id',
   lines: { consumption_costs: readingLines },
   check(_context, line, sent) {
-    line.device_unit_codes = [...new Set(line.device_unit_codes.map(code => String(code).trim()).filter(Boolean))]
+    line.device_unit_codes = serialNumbers(line.device_unit_codes)
     if (sent.consumption_costs !== undefined)
       line.consumption_costs = line.consumption_costs.filter(row => line.device_unit_codes.includes(row.unit_code))
   },
@@ -35,13 +36,13 @@ export const completeReadings = async (context: Context, devices: Device[], befo
   const rows = readingsOf(devices)
   if (!rows.length) return
   const units = rows.map(({ unit_code }) => unit_code)
-  const shown = byCounter(await shownBy(context, units, before?.id))
+  const previousReading = latestReadingIn(await readingsOfUnits(context, units, before?.id))
   const ids = rows.flatMap(({ contract_device_id }) => contract_device_id ?? [])
   const covered = await context.db.select().from(contractDevices).where(among(contractDevices.id, ids))
   for (const { item_id, consumption_costs } of devices)
     for (const row of consumption_costs) {
       const device = covered.find(({ id }) => id === row.contract_device_id)
-      row.previous_amount = shown({ ...row, item_id }).at(-1)?.amount ?? 0
+      row.previous_amount = previousReading({ ...row, item_id })?.amount ?? 0
       row.cost = excessHint(row.amount, device?.consumption_costs[row.consumption_id])
     }
 }

@@ -17,7 +17,7 @@ import {
   visitCategories,
 } from './tables'
 
-// The short lists from which contracts and service orders pick. Every member of the app reads them.
+// The short lists for the pickers in contracts and service orders. Every member of the app can read them.
 
 const changing = 'afs_modify_resources'
 const rights = { create: changing, update: changing, delete: changing } as const
@@ -39,7 +39,7 @@ const forPickers = (endpoints: Endpoint[], path: string) =>
 
 export const consumptionCostRecord = record(consumptionCosts)
 
-/** Devices and parts go by their names; nobody looks at their pictures here. */
+/** A device or spare part inside other records. */
 export const servedItem = only(record(items), ['id', 'name', 'code', 'price', 'lifetime'])
 
 const costsPath = `${requestsPath}/consumption-costs`

@@ -21,16 +21,16 @@ import { itemCategories, items } from '../items/tables'
 import { warehouses } from '../stock/tables'
 import { members } from '../team/tables'
 
-/** Metered counters of devices, such as black pages. */
+/** Kinds of counters that devices have, such as black pages. */
 export const consumptionCosts = table('afs_consumption_costs', {
   name: text().notNull(),
   unit: text(),
-  /** By it a spare part names the counter that tells its wear. */
+  /** A spare part with the same prefix wears out by this counter. */
   prefix: text(),
   enabled: flag(true),
 })
 
-/** What a contract covers, by categories of items; without any it is all of them. */
+/** What a contract covers: the items of some categories, or all items if there are none. */
 export const coverageTypes = table('afs_coverage_types', { name: text().notNull(), enabled: flag(true) })
 
 export const coverageCategories = table(
@@ -44,12 +44,12 @@ export const coverageCategories = table(
 
 const named = () => ({ name: text().notNull() })
 
-// Their pickers go by name.
+// People find these by their names in pickers.
 export const faults = table('afs_faults', named(), { unique: [['name']] })
 export const repairKinds = table('afs_service_types', named(), { unique: [['name']] })
 export const visitCategories = table('afs_visit_categories', named(), { unique: [['name']] })
 
-/** A customer's warranty or paid contract over devices that stand at his place. */
+/** A customer's warranty or paid service contract for devices at his place. */
 export const serviceContracts = table(
   'afs_contracts',
   {
@@ -57,9 +57,9 @@ export const serviceContracts = table(
     type: text({ enum: serviceContractTypes }).notNull().default('paid_service'),
     coverage_type_id: ref(() => coverageTypes),
     coverage_starts_at: day().notNull(),
-    /** The last covered day. Without it a contract never expires. */
+    /** The last covered day. Without one, the contract never expires. */
     coverage_ends_at: day(),
-    /** Whether prices and allowances are those of a month or of the whole contract. */
+    /** Whether prices and allowances are for each month or for the whole contract. */
     amount_type: text({ enum: amountTypes }).notNull().default('monthly'),
     invoicing_period: text({ enum: invoicingPeriods }).notNull().default('monthly'),
     representative_id: ref(() => members, 'set null'),
@@ -74,47 +74,47 @@ export const contractDevices = table('afs_contract_devices', {
   contract_id: ref(() => serviceContracts, 'cascade').notNull(),
   position: integer().notNull(),
   item_id: ref(() => items).notNull(),
-  /** For one unit and period. */
+  /** The price for one unit and period. */
   cost: money().notNull().default(0),
-  /** Serial numbers: as many as there are units. */
+  /** The serial numbers of the units, one for each. */
   device_unit_codes: list(),
   location_coords: text(),
   customer_branch_id: ref(() => customerBranches, 'set null'),
-  /** By the id of their counter. */
+  /** What the contract grants on each counter, by the id of the counter. */
   consumption_costs: json<Record<string, Allowance>>().notNull().default({}),
 })
 
-/** Units that were taken out of a contract, whose last pages are still to be charged. */
+/** Units that were taken out of a contract. The next invoice still charges what they have used until then. */
 export const formerUnits = table('afs_former_units', {
   contract_id: ref(() => serviceContracts, 'cascade').notNull(),
   item_id: ref(() => items, 'cascade').notNull(),
   unit_code: text().notNull(),
-  /** As they were granted until then. */
+  /** What the contract granted on their counters. */
   consumption_costs: json<Record<string, Allowance>>().notNull().default({}),
-  /** The newest service order of that moment. */
+  /** The newest service order at that moment. */
   last_order_id: integer().notNull(),
 })
 
-/** What a customer asks for: a repair, an installation or parts. */
+/** Service orders: customers ask for a repair, an installation or spare parts. */
 export const serviceRequests = table(
   'afs_requests',
   {
     serviceable_id: ref(() => customers).notNull(),
     customer_branch_id: ref(() => customerBranches, 'set null'),
     contact_phone: json<ContactPhone>(),
-    /** Who has taken it. */
+    /** The member who took the order. */
     member_id: ref(() => members, 'set null'),
-    /** Who serves it. */
+    /** The member who serves the customer. */
     representative_id: ref(() => members, 'set null'),
     type: text({ enum: serviceTypes }).notNull().default('repair'),
     location_type: text({ enum: serviceLocations }).notNull().default('at_client_location'),
     visit_date: moment(),
     contract_id: ref(() => serviceContracts),
     contract_serial_number: text(),
-    /** Both as they were on the day on which the contract was attached. */
+    /** This and `warranty_date` are fixed when the contract is attached. */
     warranty_type: text({ enum: warrantyTypes }).notNull().default('no_warranty'),
     warranty_date: day(),
-    /** The repair has been audited, and stays as it is. */
+    /** The repair has been confirmed, and cannot be changed any more. */
     repaired: flag(),
   },
   { model: modelClass.afsServiceRequest, indexes: [['created_at']] },
@@ -139,7 +139,7 @@ export const requestDevices = table('afs_request_devices', {
   location_coords: text(),
 })
 
-/** What the counters of a unit showed. Those that nobody has read show 0. */
+/** Counter readings of a unit. Counters that nobody has read have a row with 0. */
 export const readings = table(
   'afs_readings',
   {
@@ -155,21 +155,21 @@ export const readings = table(
   { indexes: [['unit_code']] },
 )
 
-/** What was done for a request, and with which parts. */
+/** What was done for a service order. */
 export const repairs = table(
   'afs_repairs',
   {
     service_id: ref(() => serviceRequests, 'cascade').notNull(),
     repair_type: text({ enum: repairTypes }).notNull().default('client_visit'),
     visit_category_id: ref(() => visitCategories),
-    /** Where its parts come from. */
+    /** The warehouse from which its parts come. */
     warehouse_id: ref(() => warehouses),
     contact_phone: json<ContactPhone>(),
     repaired_at: moment(),
     labor_cost: money().notNull().default(0),
-    /** Kilometers between the nearest device and the nearest place from which a visit was saved. */
+    /** Kilometers from the nearest device to the nearest place from which the repair was saved. */
     distance: quantity(),
-    /** The latest note of its parts. Where it is gone, the storekeeper has denied them. */
+    /** The latest delivery note of its parts. If it was canceled or deleted, the storekeeper has denied them. */
     last_note_id: integer(),
   },
   { unique: [['service_id']], indexes: [['created_at']] },
@@ -186,14 +186,14 @@ export const spareParts = table(
   {
     repair_id: ref(() => repairs, 'cascade').notNull(),
     position: integer().notNull(),
-    /** The device and the unit into which it goes. */
+    /** This and `unit_code` name the device and its unit in which the part is built in. */
     service_device_id: ref(() => requestDevices, 'set null'),
     unit_code: text(),
     prefix: text(),
     item_id: ref(() => items).notNull(),
     quantity: quantity().notNull().default(0),
     price: money().notNull().default(0),
-    /** What the counter showed when this part was last changed in this unit. */
+    /** The counter reading at which the same part was last changed in this unit. */
     pervious_consumption_amount: money().notNull().default(0),
     is_confirmed: flag(),
     confirmation_type: text({ enum: confirmationTypes }),
@@ -202,7 +202,7 @@ export const spareParts = table(
   { indexes: [['unit_code']] },
 )
 
-/** Calls of customers, and what came of them. */
+/** Calls with customers and their results. */
 export const inquiries = table(
   'afs_inquiries',
   {
@@ -210,7 +210,7 @@ export const inquiries = table(
     customer_id: ref(() => customers).notNull(),
     call_type: text({ enum: callTypes }).notNull(),
     type: text({ enum: inquiryTypes }).notNull(),
-    /** A name, which stays when the list of sub types changes. */
+    /** The name of the sub type, so that it stays when the list of sub types changes. */
     sub_type: text().notNull(),
     service_id: ref(() => serviceRequests, 'set null'),
     inquiry_content: text(),

@@ -12,17 +12,20 @@ import { readingRequests, requestsPath, seenRequests } from './access'
 import { requestRecord } from './request-record'
 import { repairs, serviceContracts, serviceRequests, type RequestRow } from './tables'
 
-/** Contracts may have been stored before there was a longest time. */
+/** The time within which the contract promises a visit. Old contracts may have a longer time than is allowed today. */
 const promised = sql`make_interval(
   hours => case response_unit when 'hours' then least(response_time, ${longestResponse.hours}) else 0 end,
   days => case response_unit when 'days' then least(response_time, ${longestResponse.days}) else 0 end)`
 
-/** When a service order waits for its visit: as planned, else as soon as its contract has promised. */
+/** When the visit for a service order is due: on its planned date, or else at the latest time that its contract promises. */
 const dueAt = sql<string>`coalesce(${serviceRequests.visit_date}, (
   select ${serviceRequests.created_at} + ${promised} from ${serviceContracts}
   where ${serviceContracts.id} = ${serviceRequests.contract_id} and response_time is not null))`
 
-/** Service orders that are neither done nor audited, and wait for a visit that is due then. */
+/**
+ * Service orders whose repair is neither finished nor confirmed, and whose visit is due at such a time. This joins the
+ * contracts, because `dueAt` would look up the contract of every stored order.
+ */
 const waiting = (due: SQL) => sql`(${serviceRequests.id} in (
   select id from (
     select waiting.id, coalesce(visit_date, waiting.created_at + case when response_time is not null then ${promised} end) as due
@@ -40,7 +43,7 @@ const datedRecord = record(serviceRequests, {
     const { id } = serviceRequests
     const ids = rows.map(row => row.id)
     const dates = await db
-      // Set in once more, its columns keep their tables: the contract was made at some moment too.
+      // Nested in another `sql`, the columns keep the names of their tables. Contracts have a `created_at`, too.
       .select({ id, date: sql`${dueAt}`.mapWith(serviceRequests.visit_date) })
       .from(serviceRequests)
       .where(among(id, ids))
