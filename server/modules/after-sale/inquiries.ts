@@ -21,8 +21,7 @@ type Row = typeof inquiries.$inferSelect
 
 const faultOfService = async (context: Context, values: Partial<Row>, before?: Row): Promise<FieldErrors> => {
   if (!values.service_id || values.service_id === before?.service_id) return {}
-  const request = await requestResource.row(context, values.service_id).catch(() => undefined)
-  return request ? {} : { service_id: 'missing_record' }
+  return (await requestResource.seen(context, values.service_id)) ? {} : { service_id: 'missing_record' }
 }
 
 export const inquiriesPath = `${base}/inquiries`

@@ -5,12 +5,12 @@ import { and, desc, eq, gt, inArray, isNotNull, isNull, sql, type SQL } from 'dr
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { today } from '../../core/dates'
-import { get, put, type Endpoint } from '../../core/endpoint'
-import { raise } from '../../core/events'
+import { put, type Endpoint } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { tie } from '../../core/record'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { equals, resource, type ListFilter } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { byCustomerPhone } from '../customers/list'
 import { customerBranches } from '../customers/tables'
 import { stockTransactions } from '../stock/tables'
@@ -155,45 +155,29 @@ export const requestResource = resource(requestsPath, requestRecord, {
   },
 })
 
-const withContract = async <Request extends { contract_id: number | null }>(context: Context, request: Request) => ({
-  ...request,
-  contract: (await contractRecord.find(context, request.contract_id)) ?? null,
-})
-
-const show = async (context: Context) => {
-  const row = await requestResource.row(context, context.params.id)
-  const [request] = await requestRecord.complete(context, [row])
-  return { data: await withContract(context, request) }
-}
-
-/** The form continues with the answer, which therefore contains the contract, too. */
-const answeredWhole = (endpoint: Endpoint): Endpoint => ({
+/** The form of a service order needs its contract, too, also in the answer to a change. */
+const withContract = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   async answer(context) {
     const answer = (await endpoint.answer(context)) as { data: AfsServiceRequest }
-    return { ...answer, data: await withContract(context, answer.data) }
+    const contract = (await contractRecord.find(context, answer.data.contract_id)) ?? null
+    return { ...answer, data: { ...answer.data, contract } }
   },
 })
 
 /** Confirms the repair, or withdraws the confirmation. A confirmed repair cannot be changed. */
-const markRepaired = async (context: Context) => {
-  const before = await requestResource.row(context, context.params.id, 'update')
-  const [after] = await context.db
-    .update(serviceRequests)
-    .set({ repaired: isTruthy(context.body.repaired) })
-    .where(eq(serviceRequests.id, before.id))
-    .returning()
-  const [saved] = await requestRecord.complete(context, [after])
-  await raise(context, { name: 'updated', table: serviceRequests, record: saved, before, after })
-  return done(context, 'updated', saved)
+const confirmRepair = async (context: Context) => {
+  const request = await requestResource.row(context, context.params.id, 'update')
+  const repaired = isTruthy(context.body.repaired)
+  return done(context, 'updated', await updateRow(context, requestRecord, request, { repaired }))
 }
 
-const single = `${requestsPath}/{id}`
-
 export default [
-  ...requestResource
-    .filter(({ method, path }) => !(method === 'GET' && path === single))
-    .map(endpoint => (['POST', 'PUT'].includes(endpoint.method) ? answeredWhole(endpoint) : endpoint)),
-  get(single, show, { can: readingRequests }),
-  put(`${single}/repaired`, markRepaired, { can: 'afs_services_repairs_completion' }),
+  ...requestResource.served({
+    get: withContract,
+    create: withContract,
+    update: withContract,
+    updateField: withContract,
+  }),
+  put(`${requestsPath}/{id}/repaired`, confirmRepair, { can: 'afs_services_repairs_completion' }),
 ]

@@ -1,5 +1,4 @@
 import { asc, eq, sql } from 'drizzle-orm'
-import type { Endpoint } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { linked, only, record, tie, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
@@ -22,31 +21,19 @@ import {
 const changing = 'afs_modify_resources'
 const rights = { create: changing, update: changing, delete: changing } as const
 
-/** A list that no page is asked of serves a picker, which offers what is enabled. */
-const forPickers = (endpoints: Endpoint[], path: string) =>
-  endpoints.map(endpoint =>
-    endpoint.method === 'GET' && endpoint.path === path
-      ? {
-          ...endpoint,
-          answer: ({ query, ...context }: Parameters<Endpoint['answer']>[0]) =>
-            endpoint.answer({
-              ...context,
-              query: 'page' in query ? query : { ...query, enabled: true, per_page: 300 },
-            }),
-        }
-      : endpoint,
-  )
+/** Pickers offer only what is enabled. */
+const inPickers = { enabled: true, per_page: 300 }
 
 export const consumptionCostRecord = record(consumptionCosts)
 
 /** A device or spare part inside other records. */
 export const servedItem = only(record(items), ['id', 'name', 'code', 'price', 'lifetime'])
 
-const costsPath = `${requestsPath}/consumption-costs`
-const costResource = resource(costsPath, consumptionCostRecord, {
+const costResource = resource(`${requestsPath}/consumption-costs`, consumptionCostRecord, {
   fields: ['name', 'unit', 'prefix', 'enabled'],
   search: ['name'],
   filters: ['enabled'],
+  inPickers,
   order: [asc(consumptionCosts.name), asc(consumptionCosts.id)],
   rights,
   async remove({ db }, { id }) {
@@ -60,11 +47,11 @@ export const coverageTypeRecord = record(coverageTypes, {
   categories: linked(coverageCategories, 'coverage_type_id', 'category_id', () => itemCategoryRecord),
 })
 
-const coveragePath = `${contractsPath}/coverage-types`
-const coverageResource = resource(coveragePath, coverageTypeRecord, {
+const coverageResource = resource(`${contractsPath}/coverage-types`, coverageTypeRecord, {
   fields: ['name', 'enabled'],
   search: ['name'],
   filters: ['enabled'],
+  inPickers,
   order: [asc(coverageTypes.name), asc(coverageTypes.id)],
   rights,
   async saved(context, { id }, { categories_ids }) {
@@ -87,8 +74,8 @@ export type AfsConsumptionCost = RecordFrom<typeof consumptionCostRecord>
 export type AfsCoverageType = RecordFrom<typeof coverageTypeRecord>
 
 export default [
-  ...forPickers(costResource, costsPath),
-  ...forPickers(coverageResource, coveragePath),
+  ...costResource,
+  ...coverageResource,
   ...resource(`${requestsPath}/faults`, faultRecord, named),
   ...resource(`${requestsPath}/types`, repairKindRecord, named),
   ...resource(`${requestsPath}/visit-categories`, visitCategoryRecord, named),
