@@ -28,17 +28,17 @@ import { texts } from './texts'
 const contractOf = async ({ db }: Context, id: number | null | undefined) =>
   id ? (await db.select().from(serviceContracts).where(eq(serviceContracts.id, id))).at(0) : undefined
 
-const lastRepresentative = async ({ db }: Context, contract: number | null | undefined) =>
-  contract
-    ? ((
-        await db
-          .select({ id: serviceRequests.representative_id })
-          .from(serviceRequests)
-          .where(eq(serviceRequests.contract_id, contract))
-          .orderBy(desc(serviceRequests.id))
-          .limit(1)
-      ).at(0)?.id ?? null)
-    : null
+/** The member who serves the newest order of the contract. */
+const lastRepresentative = async ({ db }: Context, contract: number | null | undefined) => {
+  if (!contract) return null
+  const [order] = await db
+    .select()
+    .from(serviceRequests)
+    .where(eq(serviceRequests.contract_id, contract))
+    .orderBy(desc(serviceRequests.id))
+    .limit(1)
+  return order?.representative_id ?? null
+}
 
 const faultOfBranch = async (
   { db }: Context,

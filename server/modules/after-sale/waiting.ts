@@ -71,21 +71,18 @@ const dueDuring: ListFilter = (range, context) => {
   )
 }
 
-const dated = (name: string, condition: (context: Context) => SQL, order: SQL) =>
+const dated = (name: string, condition: (context: Context) => SQL) =>
   resource(`${requestsPath}/${name}`, datedRecord, {
     methods: ['list'],
     fields: [],
     scope: context => and(seenRequests(context), condition(context)),
     where: {
       title: ofCustomerNamed,
-      date_range: (range, context) => dueDuring(range, context),
+      date_range: dueDuring,
       member_id: id => equals(serviceRequests.representative_id, id),
     },
-    order: [order],
+    order: [dueAt, sql`${serviceRequests.id}`],
     rights: { view: readingRequests },
   })
 
-export default [
-  ...dated('scheduled-requests', isScheduled, sql`${dueAt}, ${serviceRequests.id}`),
-  ...dated('delayed-requests', isDelayed, sql`${dueAt}, ${serviceRequests.id}`),
-]
+export default [...dated('scheduled-requests', isScheduled), ...dated('delayed-requests', isDelayed)]
