@@ -22,7 +22,7 @@ const made = async (answer: Promise<Answer>) => {
   return body.data
 }
 
-/** Two printers under a monthly contract that is invoiced by quarter, and a warehouse with three toners. */
+/** Two printers under a monthly contract with a quarterly invoice, and a warehouse with three toner cartridges. */
 const workshop = async () => {
   const here = await company()
   const { owner } = here
@@ -79,7 +79,7 @@ const workshop = async () => {
   )
   const read = (id = contract.id, by: Caller = owner) => made(by.get(`${path}/service-contracts/${id}`))
 
-  /** What A-1 and then A-2 show, black before color. */
+  /** The counters of A-1 and then of A-2, black before color. */
   const devices = (shown: number[]) => [
     {
       item_id: printer.id,
@@ -226,7 +226,8 @@ test('a device owes what it has printed under the contract, also if it was excha
     (await shop.prefill()).items.filter(({ name }) => name.includes('Black')).map(({ price }) => price)
   const granted = { [black.id]: { amount: 1000, free_amount: 200, cost: 0.35 } }
 
-  // 4,600 pages of a new machine are 1,000 beyond the quarter's 3,600. A used one takes its place and prints 3,700.
+  // A new machine has printed 4,600 pages, which is 1,000 more than the 3,600 of the quarter. A used one replaces it
+  // and prints 3,700.
   await show('A-1', 0, 'installation')
   await show('A-1', 4600)
   await place({ device_unit_codes: ['B-1'], consumption_costs: granted })
@@ -237,7 +238,8 @@ test('a device owes what it has printed under the contract, also if it was excha
   await pay(first.id, first.total)
   expect(await shop.read()).toMatchObject({ invoiceable_service_order: null })
 
-  // The first comes back after 20,000 pages elsewhere, in a line of its own; the other has printed 3,800 until then.
+  // The first machine comes back on a new line, after 20,000 pages elsewhere. The other one has printed 3,800 pages
+  // until then.
   await show('B-1', 97_500)
   await place({ id: undefined, device_unit_codes: ['A-1'], consumption_costs: { [black.id]: { cost: 0.5 } } })
   line.id = (await shop.read()).devices[0].id
@@ -268,7 +270,7 @@ test('a canceled or wholly returned invoice opens its counters again, and moves 
   expect((await read()).invoiceable_service_order).not.toBeNull()
   expect((await owner.put(`${requests}/${march.id}`, { devices: devices([9150, 641, 3250, 290]) })).status).toBe(200)
 
-  // Whoever took the return back would have the customer pay the same pages twice.
+  // If the return could be deleted, the customer would pay for the same pages twice.
   const third = await made(charge())
   expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(409)
   expect((await owner.delete(`${invoices}/${third.id}`)).status).toBe(200)
@@ -293,13 +295,14 @@ test('a contract, its customer and its invoices stay together, and the newest in
   await shop.pay(first.id, 2938.2)
   await serve([14000, 0, 0, 0])
   const second = await made(charge())
-  // The second charges only what came after the first, whose pages nobody would pay.
+  // The second invoice charges only the pages after the first one. Without the first, nobody would pay for its pages.
   const refused = await giveBack(first)
   expect([refused.status, refused.body.message]).toEqual([409, expect.stringContaining('newer invoice')])
   const back = await made(giveBack(second))
   const begun = await shop.prefill()
   await made(giveBack(first))
-  // Nor if only the second were charged again, or what was begun while the first was charged.
+  // The same would happen if only the second were charged again, or an invoice that was begun while the first still
+  // counted.
   expect((await owner.delete(`${invoices}/${back.id}`)).body.message).toContain('anew')
   expect((await owner.post(invoices, begun)).body.message).toContain('meanwhile')
   expect((await made(charge())).total).toBeGreaterThan(first.total)
@@ -311,7 +314,7 @@ test('of two members who invoice a contract at once, one is refused', async () =
   const [one, other] = [await shop.prefill(), await shop.prefill()]
   const answers = await Promise.all([one, other].map(body => shop.owner.post(invoices, body)))
   expect(answers.map(({ status }) => status).sort()).toEqual([200, 409])
-  // Who has begun before the first was paid would charge the same counters again.
+  // The other member has begun before the first invoice was paid, so his invoice would charge the same counters again.
   const { id } = answers.find(({ status }) => status === 200)!.body.data
   await shop.pay(id, 2938.2)
   expect((await shop.owner.post(invoices, other)).status).toBe(409)
@@ -344,7 +347,7 @@ test('parts leave the stock once they are confirmed: short, denied, ordered agai
   await made(owner.post(`${requests}/repair/${id}/receive-parts`))
   expect(await status()).toBe('received')
 
-  // What has left the stock stays on the repair, whatever a form sends.
+  // Parts that have left the stock stay on the repair, whatever a form sends.
   parts = (await saved(part(request, 2, { is_confirmed: true }))).items
   expect(parts.map(({ quantity }: any) => quantity)).toEqual([2, 5])
   expect(await status()).toBe('confirmed')
@@ -375,7 +378,7 @@ test('a service order is due as planned, else as soon as its contract has promis
   expect((await owner.put(`${path}/service-contracts/${contract.id}`, mistyped)).body.errors).toHaveProperty(
     'response_time',
   )
-  // One that was stored before that was refused hides no other order.
+  // Contracts that were stored before this rule must not hide other orders.
   await asOwner(here, ({ db }) => db.update(serviceContracts).set(mistyped))
   for (const list of [`${requests}/scheduled-requests`, `${requests}/delayed-requests`, `${path}/reports/dashboard`])
     expect((await owner.get(list)).status, list).toBe(200)
@@ -403,7 +406,7 @@ test('a technician without the rights neither confirms, prices nor assigns, and 
   expect(kept.items).toMatchObject([{ price: 0, quantity: 2, is_confirmed: true }])
   expect((await technician.put(`${requests}/${mine.id}/repaired`, { repaired: true })).status).toBe(403)
 
-  // From who may not assign, the contract's last technician is taken.
+  // If the caller may not assign technicians, the last technician of the contract is taken.
   const taken = await made(
     clerk.post(requests, { serviceable_id: lotus.id, contract_id: contract.id, representative_id: clerk.id }),
   )
@@ -456,7 +459,7 @@ test('reports tell what a client is worth after the parts that his devices got',
   }
   expect((await report(`client-sales?item_id=${toner.id}`)).salesMaintenanceInvoices[lotus.id]?.total_cost ?? 0).toBe(0)
 
-  // It began in January 2026 and has no end.
+  // The contract began in January 2026 and has no end.
   const inForce = async (month: string) =>
     (await report(`contracts?date_range[]=${month}-01&date_range[]=${month}-28`)).contracts.total
   expect([await inForce('2025-12'), await inForce('2026-02')]).toEqual([0, 1])
@@ -483,13 +486,13 @@ test('reports tell what a client is worth after the parts that his devices got',
   for (const name of ['client_history', 'device_history', 'tech_history'])
     expect((await report(`${name}?device_code=a-1`)).total, name).toBe(3)
 
-  // Whoever does not read others' reports finds nothing of theirs.
+  // Members without the right to see others' reports find nothing of theirs.
   const clerk = await shop.here.member({ apps: ['afs'], keys: ['afs_view_reports'] })
   for (const name of ['client_history', 'repair-distance', 'spare-items'])
     expect((await report(name, clerk)).total).toBe(0)
   expect((await report('client-sales', clerk)).salesInvoices.data).toEqual([])
 
-  // Who looks after the contract gets what it brought in and what its orders cost, though others wrote it all.
+  // The member who looks after the contract gets its income and costs, even if others have entered them.
   await made(owner.put(`${path}/service-contracts/${contract.id}`, { representative_id: clerk.id }))
   await made(owner.put(`${requests}/${march.id}`, { representative_id: clerk.id }))
   expect((await report('client-sales', clerk)).salesMaintenanceInvoices[lotus.id]).toEqual(cost)

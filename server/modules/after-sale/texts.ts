@@ -95,7 +95,7 @@ export const fieldNames = defineTexts({
   sub_type: [english.inquiry_type, arabic.inquiry_type],
 })
 
-// As spreadsheets name them.
+// The words that spreadsheets use.
 export const contractWords = defineTexts({
   warranty: [english.warranty, arabic.warranty],
   paid_service: [english.paid_service, arabic.paid_service],

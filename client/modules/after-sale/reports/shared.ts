@@ -3,7 +3,7 @@ import { itemFilter } from '@/modules/items/filters'
 
 export const can = 'afs_view_reports'
 
-/** Those that most reports have. */
+/** The filters of most reports. */
 export const standardFilters = () => [
   dateRangeFilter(),
   textFilter('customer_name', 'shared.customer'),
