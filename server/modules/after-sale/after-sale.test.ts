@@ -428,6 +428,18 @@ test('a repair that was opened before the office added a part drops none', async
   expect((await made(owner.get(`${requests}/repair/${order.id}`))).items).toHaveLength(2)
 })
 
+test('each part tells what its counter showed when it was last changed in its unit', async () => {
+  const { serve, repair, part, printer } = await workshop()
+  const first = await serve([1000, 50, 2000, 80])
+  const changed = [part(first, 1, { is_confirmed: true }), part(first, 1, { unit_code: 'A-2', is_confirmed: true })]
+  await made(repair(first.id, { items: JSON.stringify(changed) }))
+  const second = await serve([3000, 90, 5000, 200])
+  const cases = [{}, { prefix: 'B' }, { unit_code: 'A-2', prefix: 'B' }, { item_id: printer.id }, { unit_code: null }]
+  const parts = cases.map(more => part(second, 1, more))
+  const { items } = await made(repair(second.id, { items: JSON.stringify(parts) }))
+  expect(items.map((line: any) => line.pervious_consumption_amount)).toEqual([50, 1000, 2000, 0, 0])
+})
+
 test('a service order that is saved again and again in its form stays under its contract', async () => {
   const { owner, contract, serve } = await workshop()
   let order = await serve([0, 0, 0, 0])
