@@ -6,7 +6,7 @@ import type { Context } from './context'
 import { raise } from './events'
 import type { AnyRow, Fields, RecordOf, RecordType } from './record'
 
-// What changes rows beside the forms of their resource: it reads no request and knows no rules, but tells of each change.
+// Changes of rows that come from no form. They check neither input nor rights, but raise the events that others wait for.
 
 type Row<T extends PgTable> = InferSelectModel<T>
 type Type<T extends PgTable, F extends Fields> = Pick<RecordType<T, F>, 'table' | 'complete'>
@@ -14,7 +14,7 @@ type Type<T extends PgTable, F extends Fields> = Pick<RecordType<T, F>, 'table' 
 /** A statement takes a limited number of values. */
 const mostValues = 30_000
 
-/** Stores any number of rows, and answers them in their order. */
+/** Stores any number of rows and returns them in their order. It raises no events. */
 export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
   const size = Math.floor(mostValues / Object.keys(getTableColumns(table)).length)
   const stored: Row<T>[] = []
@@ -27,7 +27,7 @@ export const insertAll = async <T extends PgTable>({ db }: Context, table: T, ro
 
 const completedAtOnce = 500
 
-/** Raises "created" for rows that are stored already, and answers their records. */
+/** Raises "created" for rows that are already stored, and returns their records. */
 export const raiseCreated = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,
@@ -42,7 +42,7 @@ export const raiseCreated = async <T extends PgTable, F extends Fields>(
   return records
 }
 
-/** Raises "updated" for rows that are stored already, and answers their records. */
+/** Raises "updated" for rows that are already stored, and returns their records. */
 export const raiseUpdated = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,
@@ -64,7 +64,7 @@ export const raiseUpdated = async <T extends PgTable, F extends Fields>(
   return records
 }
 
-/** Makes the same change to any number of rows, raises "updated" for each, and answers their records. */
+/** Makes the same change to any number of rows, raises "updated" for each, and returns their records. */
 export const updateAll = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,
@@ -86,8 +86,8 @@ export const updateAll = async <T extends PgTable, F extends Fields>(
 }
 
 /**
- * Changes one row, raises "updated" and answers its record. What `follow` does is done before that, so that the record
- * tells of it.
+ * Changes one row, raises "updated" and returns its record. `follow` runs before the event, so that the record already
+ * shows what it does.
  */
 export const updateRow = async <T extends PgTable, F extends Fields>(
   context: Context,
@@ -111,7 +111,7 @@ export interface ReadRow<T extends PgTable> {
   values: Partial<InferInsertModel<T>>
 }
 
-/** Adds the new rows, changes those stored ones that are to be otherwise, and tells of each. */
+/** Adds the new rows, changes the stored ones that differ, and raises the events of both. */
 export const storeRows = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,
