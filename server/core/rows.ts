@@ -11,16 +11,21 @@ import type { AnyRow, Fields, RecordOf, RecordType } from './record'
 type Row<T extends PgTable> = InferSelectModel<T>
 type Type<T extends PgTable, F extends Fields> = Pick<RecordType<T, F>, 'table' | 'complete'>
 
-/** A statement takes a limited number of values. */
+/** A single SQL statement can have only a limited number of values. */
 const mostValues = 30_000
+
+/** Divides rows into parts that one statement can insert. */
+export const insertableParts = <Row>(table: PgTable, rows: Row[]) => {
+  const size = Math.floor(mostValues / Object.keys(getTableColumns(table)).length)
+  return Array.from({ length: Math.ceil(rows.length / size) }, (_, part) => rows.slice(part * size, (part + 1) * size))
+}
 
 /** Stores any number of rows and returns them in their order. It raises no events. */
 export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
-  const size = Math.floor(mostValues / Object.keys(getTableColumns(table)).length)
   const stored: Row<T>[] = []
-  for (let start = 0; start < rows.length; start += size) {
-    const part = db.insert(table as PgTable).values(rows.slice(start, start + size))
-    stored.push(...((await part.returning()) as Row<T>[]))
+  for (const part of insertableParts(table, rows)) {
+    const inserting = db.insert(table as PgTable).values(part)
+    stored.push(...((await inserting.returning()) as Row<T>[]))
   }
   return stored
 }
