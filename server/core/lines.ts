@@ -9,6 +9,7 @@ import { readRows } from './input'
 import { asId, asObject, parseField } from './query'
 import { dealt, idsOf, many, record, versionOf, type Field, type Fields, type RecordType } from './record'
 import { collecting, invalid, type FieldErrors } from './refusal'
+import { insertableParts } from './rows'
 
 type Row = Record<string, any>
 
@@ -84,9 +85,6 @@ export const takingLines = (...names: string[]) => ({
   largestBody: bodySizes.document,
   longerLists: Object.fromEntries(names.map(name => [name, mostLines])),
 })
-
-/** A single SQL statement can have only a limited number of values. */
-const mostValues = 30_000
 
 /** Takes a list, a list as JSON text, or what a form makes of `items[0][quantity]`. Returns undefined for anything else. */
 const asLines = (sent: unknown): Row[] | undefined => {
@@ -187,13 +185,12 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
 
   const upsert = async ({ db }: Context, rows: Row[]) => {
     const set = Object.fromEntries(content.map(name => [name, sql`excluded.${sql.identifier(name)}`]))
-    const size = Math.floor(mostValues / Object.keys(columns).length)
     const written: Row[] = []
-    for (let start = 0; start < rows.length; start += size)
+    for (const part of insertableParts(table, rows))
       written.push(
         ...(await db
           .insert(table as PgTable)
-          .values(rows.slice(start, start + size))
+          .values(part)
           .onConflictDoUpdate({ target: [columns.tenant_id, columns.id], set })
           .returning()),
       )

@@ -4,15 +4,18 @@ import type { Query } from './query'
 import type { AnyRow } from './record'
 
 export interface Offered {
-  /** What a picker is told of each record. */
+  /** The fields of each record that a picker gets. */
   names: readonly string[]
-  /** What it may ask, beside the page. */
+  /** Query fields that a picker may send, apart from the search and the page. */
   params?: readonly string[]
-  /** Whose members pick, where that is not only the endpoint's own app. */
+  /** The app whose members use the picker. The default is the app of the endpoint. */
   app?: Access['app']
 }
 
-/** Other records name these too. Who may not view them finds in pickers no more than he needs for that. */
+/**
+ * Members who may not view these records still need them in pickers, because other records refer to them. They get only
+ * the fields in `names`.
+ */
 export const alsoForPickers = (endpoint: Endpoint, { names, params = [], app = endpoint.app }: Offered): Endpoint => ({
   ...endpoint,
   app,
@@ -30,7 +33,10 @@ export const alsoForPickers = (endpoint: Endpoint, { names, params = [], app = e
   },
 })
 
-/** The page of a list shows all records. Without a page it answers a picker, for which these query fields hold unless it names them. */
+/**
+ * A page shows all records of a list. A picker sends no page number: then these query fields apply, unless the picker
+ * sends them itself.
+ */
 export const offering = (defaults: Query, list: Endpoint): Endpoint => ({
   ...list,
   answer: (context: Context) =>

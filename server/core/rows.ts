@@ -6,28 +6,33 @@ import type { Context } from './context'
 import { raise } from './events'
 import type { AnyRow, Fields, RecordOf, RecordType } from './record'
 
-// What changes rows beside the forms of their resource: it reads no request and knows no rules, but tells of each change.
+// Changes of rows that come from no form. They check neither input nor rights, but raise the events that others wait for.
 
 type Row<T extends PgTable> = InferSelectModel<T>
 type Type<T extends PgTable, F extends Fields> = Pick<RecordType<T, F>, 'table' | 'complete'>
 
-/** A statement takes a limited number of values. */
+/** A single SQL statement can have only a limited number of values. */
 const mostValues = 30_000
 
-/** Stores any number of rows, and answers them in their order. */
-export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
+/** Divides rows into parts that one statement can insert. */
+export const insertableParts = <Row>(table: PgTable, rows: Row[]) => {
   const size = Math.floor(mostValues / Object.keys(getTableColumns(table)).length)
+  return Array.from({ length: Math.ceil(rows.length / size) }, (_, part) => rows.slice(part * size, (part + 1) * size))
+}
+
+/** Stores any number of rows and returns them in their order. It raises no events. */
+export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
   const stored: Row<T>[] = []
-  for (let start = 0; start < rows.length; start += size) {
-    const part = db.insert(table as PgTable).values(rows.slice(start, start + size))
-    stored.push(...((await part.returning()) as Row<T>[]))
+  for (const part of insertableParts(table, rows)) {
+    const inserting = db.insert(table as PgTable).values(part)
+    stored.push(...((await inserting.returning()) as Row<T>[]))
   }
   return stored
 }
 
 const completedAtOnce = 500
 
-/** Raises "created" for rows that are stored already, and answers their records. */
+/** Raises "created" for rows that are already stored, and returns their records. */
 export const raiseCreated = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,
@@ -42,7 +47,7 @@ export const raiseCreated = async <T extends PgTable, F extends Fields>(
   return records
 }
 
-/** Raises "updated" for rows that are stored already, and answers their records. */
+/** Raises "updated" for rows that are already stored, and returns their records. */
 export const raiseUpdated = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,
@@ -64,7 +69,7 @@ export const raiseUpdated = async <T extends PgTable, F extends Fields>(
   return records
 }
 
-/** Makes the same change to any number of rows, raises "updated" for each, and answers their records. */
+/** Makes the same change to any number of rows, raises "updated" for each, and returns their records. */
 export const updateAll = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,
@@ -86,8 +91,8 @@ export const updateAll = async <T extends PgTable, F extends Fields>(
 }
 
 /**
- * Changes one row, raises "updated" and answers its record. What `follow` does is done before that, so that the record
- * tells of it.
+ * Changes one row, raises "updated" and returns its record. `follow` runs before the event, so that the record already
+ * shows what it does.
  */
 export const updateRow = async <T extends PgTable, F extends Fields>(
   context: Context,
@@ -111,7 +116,7 @@ export interface ReadRow<T extends PgTable> {
   values: Partial<InferInsertModel<T>>
 }
 
-/** Adds the new rows, changes those stored ones that are to be otherwise, and tells of each. */
+/** Adds the new rows, changes the stored ones that differ, and raises the events of both. */
 export const storeRows = async <T extends PgTable, F extends Fields>(
   context: Context,
   type: Type<T, F>,

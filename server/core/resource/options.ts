@@ -57,7 +57,7 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   Access,
   'for' | 'app'
 > {
-  /** Never set: the rights of a resource are its `rights`. This finds a `can` that a spread brings along. */
+  /** Not allowed here, use `rights`. A `can` that came from a spread would have no effect. */
   can?: never
   orIn?: never
   /** The only fields that a request can write. */
@@ -74,9 +74,9 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   filters?: readonly Name<T>[]
   /** Further filters, by the name of the query field. */
   where?: Record<string, ListFilter>
-  /** Limits which records can be read and written. For an update it may leave out what the caller can only read. */
+  /** Limits the records for all requests. For the purpose "update" it must leave out what the caller can only read. */
   scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
-  /** The column with the member to whom the record belongs. Lists then show only the members whose records the caller may see. */
+  /** The column with the member to whom the record belongs. Callers then see only the records of members whom they may see. */
   member?: Name<T>
   /** Some callers can only read records: approvers, and members without the right to change any. */
   hasReaders?: true

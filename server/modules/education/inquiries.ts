@@ -9,7 +9,7 @@ import { asId } from '../../core/query'
 import { one, record, withheld, type AnyRow, type RecordFrom } from '../../core/record'
 import { notFound, Refusal } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
-import { updateRow } from '../../core/rows'
+import { raiseCreated, updateRow } from '../../core/rows'
 import { shortUser } from '../auth/users'
 import { customers } from '../customers/tables'
 import { shortMember } from '../team/members'
@@ -166,8 +166,7 @@ const thread = (
     async saved(context, comment) {
       const { anonymous } = await row(context, context.params.inquiry_id)
       if (anonymous && context.customer) return
-      const [record] = await staffComments.complete(context, [comment])
-      await raise(context, { name: 'created', table: inquiryComments, record })
+      await raiseCreated(context, staffComments, [comment])
     },
   })
 
