@@ -32,6 +32,8 @@ export interface Order<Row> {
   counted?: SQL
   /** The first column is never empty. Only then can an index return the rows from the highest value down. */
   filled?: boolean
+  /** Columns whose totals over all pages `extra` gets. */
+  sums?: readonly (keyof Row & string)[]
 }
 
 export type Part = ReturnType<typeof paging>
@@ -64,6 +66,31 @@ const readersOf = (context: Context) => {
   const rows = <Row>(query: SQL<Row>) => jsonRowsOf(context.db, query)
   const row = async <Row>(query: SQL<Row>) => (await rows(query))[0]
 
+  /** The page that the caller has asked for, with the totals of the `sums` over all pages. */
+  const summedPage = async <Row>(query: SQL<Row>, order: Order<NoInfer<Row>>, part: Part = paging(context)) => {
+    const { sums = [], ungrouped, counted = query } = order
+    type All = Record<string, number>
+    const added = (over: SQL) =>
+      sql.join(
+        sums.map(name => sql`, coalesce(sum(${sql.identifier(name)}) ${over}, 0) as ${sql.identifier(`all ${name}`)}`),
+      )
+    const countAll = sql`select count(*) as counted from (${counted}) report`
+    const found = await rows(sql<Row & All>`
+      select report.*, ${ungrouped ? sql`(${countAll})` : sql`count(*) over ()`} as counted ${added(sql`over ()`)}
+      from (${query}) report order by ${orderOf(context, order)} limit ${part.per_page} offset ${part.offset}`)
+    // After the last page there is no row that would hold the count and the totals.
+    const ofAll = sums.length ? sql`select count(*) as counted ${added(sql``)} from (${query}) report` : countAll
+    const all: All = found[0] ?? (part.offset ? await row(ofAll) : { counted: 0 })
+    const beside = new Set(['counted', ...sums.map(name => `all ${name}`)])
+    const own = found.map(
+      entry => Object.fromEntries(Object.entries(entry).filter(([name]) => !beside.has(name))) as Row,
+    )
+    return {
+      page: paged(own, all.counted, part),
+      sums: Object.fromEntries(sums.map(name => [name, all[`all ${name}`] ?? 0])),
+    }
+  }
+
   return {
     rows,
     /** The only row of a query that returns totals. */
@@ -72,19 +99,9 @@ const readersOf = (context: Context) => {
     sorted: <Row>(query: SQL<Row>, order: Order<NoInfer<Row>>) =>
       rows(sql<Row>`select * from (${query}) report order by ${orderOf(context, order)}`),
     /** The page that the caller has asked for. */
-    async page<Row>(query: SQL<Row>, order: Order<NoInfer<Row>>, part: Part = paging(context)): Promise<Page<Row>> {
-      const countAll = sql<{ counted: number }>`select count(*) as counted from (${order.counted ?? query}) report`
-      const found = await rows(sql<Row & { counted: number }>`
-        select report.*, ${order.ungrouped ? sql`(${countAll})` : sql`count(*) over ()`} as counted from (${query}) report
-        order by ${orderOf(context, order)} limit ${part.per_page} offset ${part.offset}`)
-      // After the last page there is no row that would hold the count.
-      const { counted } = found[0] ?? (part.offset ? await row(countAll) : { counted: 0 })
-      return paged(
-        found.map(({ counted: _, ...fields }) => fields as Row),
-        counted,
-        part,
-      )
-    },
+    page: async <Row>(query: SQL<Row>, order: Order<NoInfer<Row>>, part?: Part) =>
+      (await summedPage(query, order, part)).page,
+    summedPage,
     /** The rows in an object, by the value of one column. */
     keyed: async <Row>(query: SQL<Row>, key: keyof Row): Promise<Record<string, Row>> =>
       Object.fromEntries((await rows(query)).map(entry => [String(entry[key] ?? ''), entry])),

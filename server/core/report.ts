@@ -57,11 +57,12 @@ export interface ReportOptions<Row, F extends Fields, Extra, Place, Paged>
   counts?: (scope: ReportScope) => SQL
   /** Further fields of the rows, as in a `record(...)`. */
   fields?: F
-  /** Figures besides the rows: totals of all pages, or values for the rows of this page. */
+  /** Figures besides the rows: the totals of `sums` over all pages, or values for the rows of this page. */
   extra?: (
     scope: ReportScope,
     rows: NoInfer<Completed<Row, F>>[],
     shown: NoInfer<Completed<Row, F>>[],
+    sums: Record<string, number>,
   ) => Extra | Promise<Extra>
   /** Offers the report as a spreadsheet. As a function, it can choose columns by the query and the rows. */
   sheet?: SheetColumn[] | ((scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => SheetColumn[])
@@ -95,15 +96,16 @@ export const report = <
     const { rows: place, paged = true, fields = {}, sheet } = options
     const exported = sheet && exportedPart(context, options.partSize)
     const part = exported ?? (paged ? paging(context, options.perPage) : undefined)
-    const { data, ...found } =
+    const { page, sums = {} } =
       part && !options.few
-        ? await scope.page(await select(scope), { ...options, counted: options.counts?.(scope) }, part)
-        : { data: await scope.sorted(await select(scope), options) }
+        ? await scope.summedPage(await select(scope), { ...options, counted: options.counts?.(scope) }, part)
+        : { page: { data: await scope.sorted(await select(scope), options) } }
+    const { data, ...found } = page
     const read = (await completeRows(context, fields, data as object[])) as Completed<Row, F>[]
     const { data: rows, ...pagination } = part && options.few ? pageOf(read, part) : { data: read, ...found }
     if (exported) return exportRows(context, typeof sheet === 'function' ? sheet(scope, rows) : sheet, rows)
 
-    const extra = await options.extra?.(scope, read, rows)
+    const extra = await options.extra?.(scope, read, rows, sums)
     if (paged === 'beside') return { data: rows, pagination, ...extra }
     const list = paged ? { data: rows, ...pagination } : rows
     if (place) return { [place]: list, ...extra }

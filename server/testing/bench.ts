@@ -100,6 +100,11 @@ const kit = async (database: Database) => {
         await inBackground(company, async context => (is(step, SQL) ? context.db.execute(step) : step(context)))
         await database.system(db => db.execute(sql`analyze`))
       }
+      // Databases do so by themselves, but not at once. It runs outside of transactions, so this one ends before.
+      await database.system(async db => {
+        await db.execute(sql`commit`)
+        await db.execute(sql`vacuum`)
+      })
     },
 
     /** Prints how long the work takes. A refused request ends the bench, because refusals are always fast. */

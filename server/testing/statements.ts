@@ -17,6 +17,7 @@ export const agreeingStatements = async ({ owner }: { owner: Caller }, filters =
 
   /** The accounts without sub-accounts that have lines. Debit is above zero. */
   const trial = new Map<number, { closing: number; moved: number }>()
+  const mains = new Set<number>()
   const open = async (parent: number): Promise<number> => {
     const { accounts, balances } = await read('accounts-trial-balance', `account_id=${parent}`)
     const closings: number[] = []
@@ -24,7 +25,10 @@ export const agreeingStatements = async ({ owner }: { owner: Caller }, filters =
       const moved = exactSum(net(balances[id].finalBalance, 'total_'))
       const closing = exactSum([moved, ...net(balances[id].startBalance, 'total_')])
       if (is_branch) trial.set(id, { closing, moved })
-      else expect(await open(id), `below account ${id}`).toBe(closing)
+      else {
+        mains.add(id)
+        expect(await open(id), `below account ${id}`).toBe(closing)
+      }
       closings.push(closing)
     }
     return exactSum(closings)
@@ -47,7 +51,7 @@ export const agreeingStatements = async ({ owner }: { owner: Caller }, filters =
   const { incomeAccounts, expenseAccounts } = await read('income-statement')
   const { assets, opponents, cnpr, income, expenses } = await read('balance-sheet')
   const expectOf = (accounts: any[], figure: 'closing' | 'moved', sign: number) => {
-    for (const { id, code, final_balance } of accounts.filter(account => account.is_branch))
+    for (const { id, code, final_balance } of accounts.filter(account => !mains.has(account.id)))
       expect(final_balance, `account ${code}`).toBe(sign * (trial.get(id)?.[figure] ?? 0) || 0)
   }
   expectOf(incomeAccounts, 'moved', -1)

@@ -24,18 +24,28 @@ export default defineBench(async ({ owner, fill, figure }) => {
   )
 
   const start = `${new Date().getFullYear()}-01-01`
+  const sides = sql`sum(currency_debit) as debit, sum(currency_credit) as credit`
   const baseline = sql`
-    select account_id, date < ${start}::timestamptz, sum(currency_debit), sum(currency_credit) from journal_lines group by 1, 2`
-  for (const [name, path] of [
+    select sum(debit), sum(credit) from (
+      select account_id, date < ${start}::timestamptz, ${sides} from journal_lines group by 1, 2) sums`
+  /** The balance sheet names each of them. */
+  const named = sql`
+    select json_agg(found)::text from (
+      select id, code, name, debit, credit from accounts
+      left join (select account_id, ${sides} from journal_lines group by 1) sums on account_id = id order by code) found`
+  const limits = { baseline, atMostTimes: 1.5, atMost: 1000 }
+  // A company of that size has a server. The embedded database takes its time to hand 100,000 accounts over.
+  const whole = process.env.DATABASE_URL ? limits : { atMostTimes: 2, atMost: 2500 }
+  for (const [name, path, own] of [
     ['Trial balance', 'accounts-trial-balance'],
-    ['Balance sheet', 'balance-sheet'],
+    ['Balance sheet', 'balance-sheet', { ...whole, baseline: named }],
     ['Income statement', 'income-statement'],
     ['Dashboard', 'overview'],
     ['A page of the ledger', 'ledger'],
-  ])
+  ] as const)
     await figure(
       `${name} over ${lines} journal lines`,
       () => owner.get(`modules/ga/reports/${path}?date_range[]=${start}&page=20`),
-      { baseline, atMostTimes: 1.5, atMost: 1000 },
+      own ?? limits,
     )
 })

@@ -171,13 +171,13 @@ export const hasLines = async ({ db }: Context, account: number) =>
     .length > 0
 
 /**
- * SQL for pairs `(top_id, id)`: each chosen account together with itself and with every account below it. Use it to add
- * up balances.
+ * SQL for pairs `(top_id, id)`: each chosen account together with itself and with every account below it, or only with
+ * those that are `followed`. Use it to add up balances.
  */
-export const withDescendants = (chosen: SQL = sql`true`) => sql`(
+export const withDescendants = (chosen: SQL = sql`true`, followed = sql`true`) => sql`(
   with recursive tree as (
     select id as top_id, id from ${accounts} where ${chosen}
-    union select tree.top_id, below.id from ${accounts} below join tree on below.parent_id = tree.id
+    union select tree.top_id, below.id from ${accounts} below join tree on below.parent_id = tree.id where ${followed}
   ) select * from tree)`
 
 /** SQL for an account's name in the caller's language. */

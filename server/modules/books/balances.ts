@@ -1,5 +1,5 @@
 import { decimalsOf, roundMoney } from '@contract/money'
-import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { baseCurrency } from '../common/exchange-rates'
 import { withDescendants, type AccountRow } from './accounts'
@@ -56,3 +56,10 @@ export const totalsOf = async (
     return { total_debit: debit, total_credit: credit, total_amount }
   })
 }
+
+/**
+ * Sums over journal lines, by account. The lines are read in the order of their index, which holds their amounts in the
+ * company's currency: a hash table of so many sums takes three times as long, and a server that has memory for one would build it.
+ */
+export const sumsByAccount = (sums: SQL, where: SQL, lines: SQLWrapper = journalLines) => sql`(
+  select account_id, ${sums} from (select * from ${lines} where ${where} order by account_id) journal_lines group by 1)`

@@ -108,7 +108,11 @@ export const journalLines = table(
     currency_credit: money().notNull(),
     multi_centers: flag(),
   },
-  { indexes: [['account_id', 'date', 'id']], rules: balanced },
+  {
+    // With all that statements add up, so that they need not look at the lines themselves.
+    indexes: [['account_id', 'date', 'id', 'branch_id', 'currency_debit', 'currency_credit']],
+    rules: balanced,
+  },
 )
 
 export const costShares = table('cost_shares', {

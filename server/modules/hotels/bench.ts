@@ -3,7 +3,7 @@ import { sql } from 'drizzle-orm'
 import { defineBench } from '../../testing/bench'
 import { path } from './hotels'
 
-const byReport = { atMostTimes: 1.5, atMost: 1000 }
+const byReport = { atMost: 300 }
 const day = (days: number) => new Date(Date.now() + days * 864e5).toISOString().slice(0, 10)
 
 export default defineBench(async ({ owner, fill, figure }) => {

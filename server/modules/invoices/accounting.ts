@@ -30,12 +30,13 @@ defineTaxedLines(
 
 defineTradeFigures(async asked => {
   const scope = asked.asking({}, ['ga_view_reports'])
-  const late = overdueDebts(scope)
+  const late = overdueDebts(scope, sql`debtors`)
   type Figures = Record<'sales' | 'bouncesTotal' | 'salesPaymentAmount' | 'salesDue' | 'salesOverDue', number>
   const figures = await scope.row(sql<Figures>`
+    with debtors as materialized ${debtors(scope, { anyPeriod: true })}
     select ${total(sql`sales`)} as sales, ${total(sql`returns`)} as "bouncesTotal", ${total(sql`paid`)} as "salesPaymentAmount",
       ${total(sql`due`)} as "salesDue", (select ${total(late.overdue)} from ${late}) as "salesOverDue"
-    from ${debtors(scope)} debtors`)
+    from debtors`)
   return { ...figures, salesOverDuePayments: 0 }
 })
 

@@ -35,12 +35,12 @@ export default defineBench(async tools => {
   const { owner, fill, figure } = tools
   await fill(
     sql`insert into customers (company_name, country_code, referral)
-      select 'Customer ' || n, 'EG', 'other' from generate_series(1, 2000) n`,
+      select 'Customer ' || n, 'EG', 'other' from generate_series(1, 100000) n`,
     sql`insert into items (name, price, cost) select 'Item ' || n, 100, 60 from generate_series(1, 1000) n`,
     sql`insert into invoices (branch_id, display_id, is_draft, invoice_date, member_id, customer_id, to_name, currency,
         currency_rate, currency_subtotal, subtotal, currency_total, total)
       select (select min(id) from branches), 1000 + n, false, now() - (100000 - n) * interval '10 minutes', ${owner.id},
-        (select min(id) from customers) + n % 2000, 'Customer ' || n % 2000, 'EGP', 1, 500, 500, 500, 500
+        (select min(id) from customers) + n % 100000, 'Customer ' || n % 100000, 'EGP', 1, 500, 500, 500, 500
       from generate_series(1, 100000) n`,
     sql`insert into invoice_items (invoice_id, position, item_id, name, quantity, currency_rate, currency_price, price,
         currency_amount, amount, net_amount)

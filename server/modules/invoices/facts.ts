@@ -12,7 +12,7 @@ import { items } from '../items/tables'
 import { isPast, overdueBand, paidStatus, stillOwed } from '../payments'
 import { expenses, revenues, scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
-import { byNumber, dueAt, inBase, isLive, isReturned, isSale } from './sums'
+import { byNumber, due, dueAt, inBase, isLive, isReturned, isSale } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
 
 // The facts for the invoices' reports. Never add them to the facts about orders. Amounts are in the company's currency.
@@ -28,17 +28,18 @@ const surroundings = (scope: ReportScope) => sql`
     select ${parts.invoice_id}, sum(${parts.amount}) filter (where ${isPaid}) as paid,
       count(*) filter (where ${isPaid}) as completed, count(*) filter (where not ${isPaid}) as pending,
       bool_or(not ${isPaid} and ${isPast(parts.pay_at, scope.context)}) as has_past
-    from ${parts} where ${parts.invoice_id} is not null group by 1) plan on plan.invoice_id = ${invoices.id}
+    from ${parts} where ${scope.company(parts)} and ${parts.invoice_id} is not null group by 1) plan on plan.invoice_id = ${invoices.id}
   left join (
     select reference_id, sum(currency_total) as total from ${invoices}
-    where reference_id is not null and ${isLive} group by 1) back on back.reference_id = ${invoices.id}`
+    where ${scope.company(invoices)} and reference_id is not null and ${isLive} group by 1) back on back.reference_id = ${invoices.id}`
 
 // The paid amount of one invoice, in its currency.
 const paid = sql`coalesce(plan.paid, 0)`
 const left = sql`(${invoices.currency_total} - ${paid} - coalesce(back.total, 0))`
 
-/** What one installment still asks for. */
-const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount} else ${stillOwed('invoice_id', left)} end)`
+/** What one installment still asks for. Only invoices with returns need the sum of their payments for it, and they are few. */
+const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount}
+  else ${stillOwed('invoice_id', due)} end)`
 
 const status = sql`(case when ${isSale} then ${paidStatus(left, paid)} end)`
 
@@ -57,6 +58,7 @@ const customerNames = ['client', 'client_name', 'customer']
 
 const ofDocument = (scope: ReportScope, member: PgColumn | SQL = invoices.member_id) =>
   and(
+    scope.company(invoices),
     scope.member(member),
     scope.branch(invoices.branch_id),
     scope.filtered(invoices),
@@ -156,16 +158,21 @@ const onAccount = (scope: ReportScope, { anyPeriod }: FactOptions) => {
  */
 export const debtors = (scope: ReportScope, options: FactOptions = {}) => {
   const sold = invoiced(scope, options)
-  const balance = sql`sum(sales - returns - paid - on_account)`
+  const balance = sql`(sales - returns - paid - on_account)`
   return sql`(
-    select customer_id, sum(sales) as sales, sum(returns) as returns, sum(paid) as paid, sum(on_account) as on_account,
+    select customer_id, sales, returns, paid, on_account,
       ${balance} as balance, greatest(0, ${balance}) as due, greatest(0, -${balance}) as credit
     from (
-      select ${sold.customer_id}, sum(${sold.sales}) as sales, sum(${sold.returns}) as returns,
-        sum(${only(sold.is_sale, sold.paid)}) as paid, 0 as on_account
-      from ${sold} group by 1
-      union all select customer_id, 0, 0, 0, sum(amount) from ${onAccount(scope, options)} group by 1
-    ) moved group by 1 having sum(sales) <> 0 or sum(returns) <> 0 or sum(on_account) <> 0)`
+      select coalesce(sold.customer_id, paid.customer_id) as customer_id, coalesce(sales, 0) as sales, coalesce(returns, 0) as returns,
+        coalesce(sold.paid, 0) as paid, coalesce(on_account, 0) as on_account
+      from (
+        select ${sold.customer_id}, sum(${sold.sales}) as sales, sum(${sold.returns}) as returns,
+          sum(${only(sold.is_sale, sold.paid)}) as paid
+        from ${sold} group by 1
+      ) sold full join (
+        select customer_id, sum(amount) as on_account from ${onAccount(scope, options)} group by 1
+      ) paid on paid.customer_id = sold.customer_id
+    ) moved where sales <> 0 or returns <> 0 or on_account <> 0)`
 }
 
 interface LineOptions extends FactOptions {
@@ -202,6 +209,7 @@ export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
 
 /** One row for each installment of an invoice, including pending ones. It counts for the invoice's member. */
 export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}) => {
+  const amount = options.completed ? parts.amount : asked
   const ownPeriod = options.completed ? scope.during(parts.completed_at) : paidInPeriod(scope)
   return fact(
     options.as ?? 'invoice_payments',
@@ -218,13 +226,13 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
       invoice_date: invoices.invoice_date,
       invoice_total: invoices.total,
       /** In the invoice's currency. */
-      currency_amount: asked,
-      amount: inBase(asked),
+      currency_amount: amount,
+      amount: inBase(amount),
       /** Includes the discount. 0 while the installment is pending. */
       paid: only(isPaid, inBase(parts.amount)),
     },
     sql`${parts} join ${invoices} on ${invoices.id} = ${parts.invoice_id} ${surroundings(scope)}
-      where ${isSale} and ${options.completed ? isPaid : sql`${asked} > 0`} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}
+      where ${scope.company(parts)} and ${isSale} and ${options.completed ? isPaid : sql`${asked} > 0`} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}
         and ${options.bySaleDate || options.anyPeriod ? ofPeriod(scope, options) : ownPeriod}`,
   )
 }
@@ -234,7 +242,7 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
  * invoice if it has none. If returns leave less to pay than the plan asks for, the oldest installments are the ones
  * still owed. If a customer has credit, it reduces his oldest debts first.
  */
-export const overdueDebts = (scope: ReportScope) => {
+export const overdueDebts = (scope: ReportScope, owing = debtors(scope, { anyPeriod: true })) => {
   const owed = sql`greatest(0, least(coalesce(late.amount, ${left}), ${left} - coalesce(late.earlier, 0)))`
   const since = sql`coalesce(late.pay_at, ${dueAt(scope.context)})`
   const upToHere = sql`sum(${inBase(owed)}) over (partition by ${invoices.customer_id} order by ${since}, ${invoices.id}, late.id)`
@@ -246,7 +254,7 @@ export const overdueDebts = (scope: ReportScope) => {
       overdue: sql`greatest(0, least(${inBase(owed)}, debtors.due - ${upToHere} + ${inBase(owed)}))`,
     },
     sql`${invoices} ${surroundings(scope)}
-      join ${debtors(scope, { anyPeriod: true })} debtors on coalesce(debtors.customer_id, 0) = coalesce(${invoices.customer_id}, 0)
+      join ${owing} debtors on coalesce(debtors.customer_id, 0) = coalesce(${invoices.customer_id}, 0)
       left join (
         select id, invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
         from ${parts} where invoice_id is not null and not ${isPaid} and ${isPast(sql`pay_at`, scope.context)}

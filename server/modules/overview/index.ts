@@ -5,7 +5,7 @@ import { defineApp } from '../../core/app-module'
 import { completeRows } from '../../core/record'
 import { figures } from '../../core/report'
 import { reportScope } from '../../core/report-scope'
-import { sectionOf, statedAccounts } from '../accounting/reports/statements'
+import { statedSections } from '../accounting/reports/statements'
 import { tradeFigures } from '../accounting/reports/trade'
 import { walletFields } from '../books'
 import { receivedChecks, type ReceivedCheck } from '../finances/reports/checks'
@@ -26,15 +26,16 @@ export const overview = figures(
   async ({ context }) => {
     const scope = reportScope({ ...context, query: { branch_id: 'all', collect_status: 'uncollected' } }, [])
     const shown = [...shownExpenses, ...shownLiabilities]
-    const chart = await statedAccounts(scope, sql`depth < 2 or code = any(${sql.param(shown)})`)
+    const chart = await statedSections(scope, sql`code = any(${sql.param(shown)})`)
+    const named = Object.values(chart).flatMap(({ descendants }) => descendants)
     const byCode = (codes: string[]): Record<string, { total_amount: number } | undefined> =>
       Object.fromEntries(
-        chart
+        named
           .filter(({ code }) => codes.includes(code))
           .map(({ code, final_balance }) => [code, { total_amount: final_balance }]),
       )
     const expenseAccounts = byCode(shownExpenses)
-    const income = sectionOf(chart, 'income').final_balance
+    const income = chart.income.final_balance
 
     const stock = await scope.row(sql<Record<'inventoryQty' | 'inventoryAvgCost' | 'inventoryPrice', number>>`
       select coalesce(sum(held.quantity), 0) as "inventoryQty", coalesce(sum(held.value), 0) as "inventoryAvgCost",
@@ -49,7 +50,7 @@ export const overview = figures(
       expenseAccounts,
       opponentsAccounts: byCode(shownLiabilities),
       profitTotal: exactSum([income, -(expenseAccounts[costOfSales]?.total_amount ?? 0)]),
-      profitNetAmount: exactSum([income, -sectionOf(chart, 'expenses').final_balance]),
+      profitNetAmount: exactSum([income, -chart.expenses.final_balance]),
       currenciesTotals: [...held].map(([currency, rows]) => ({ currency, total_amount: sumOf(rows, 'total_amount') })),
       underCollectChecks: {
         ...checks,

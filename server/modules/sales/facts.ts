@@ -238,12 +238,14 @@ const ofSale = (scope: ReportScope, { anyPeriod }: FactOptions) => sql`
 /** One row for each order, approved or not. */
 export const sales = (scope: ReportScope, options: FactOptions = {}) => {
   const { join, ...counted } = countedPart(scope)
+  // Targets ask for the orders of a month: those few are looked up, rather than adding up the lines of all.
+  const commission = sql`(select sum(${lines.commission}) from ${lines} where ${lines.order_id} = ${orders.id})`
   return fact(
     options.as ?? 'sales',
     {
       ...saleColumns(scope, counted),
       quantity: sql`coalesce(sold.quantity, 0)`,
-      commission: sql`coalesce(sold.commission, 0)`,
+      commission: sql`coalesce(${counted.share ? sql`sold.commission` : commission}, 0)`,
     },
     sql`${orders} ${withCustomer} ${join} ${withPlan(scope)} where ${ofSale(scope, options)}`,
   )

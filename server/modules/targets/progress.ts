@@ -16,14 +16,14 @@ const covers = ({ representative_id, start_date, end_date }: Span, { member_id, 
  * Reads the results for several targets at once. Returns a function that adds them up for any one of these. Results
  * that belong to several targets are read only once.
  */
-export const progressUnder = async (context: Context, all: Span[]) => {
+export const progressUnder = async (context: Context, all: Span[], measures?: { onlyMoney: boolean }) => {
   const days = all.flatMap(({ start_date, end_date }) => [start_date, end_date]).sort()
   const query = {
     member_ids: [...new Set(all.map(({ representative_id }) => representative_id))],
     date_range: [days[0], days.at(-1)],
   }
   const scope = reportScope({ ...context, query }, keysToSeeAll('crm'))
-  const done = all.length ? await scope.rows(achievements(scope)) : []
+  const done = all.length ? await scope.rows(achievements(scope, measures)) : []
   const currency = await baseCurrency(context)
 
   return (spans: Span[]) => {

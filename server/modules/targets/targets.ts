@@ -74,7 +74,7 @@ const totals = async (context: Context, where?: SQL) => {
   const all = await context.db.select().from(targets).where(where)
   return {
     target_totals: { total_call_goal: sumOf(all, 'call_goal'), total_sales_goal: sumOf(all, 'call_sales_goal') },
-    sales_totals: (await progressUnder(context, all))(all).call_sales_amounts,
+    sales_totals: (await progressUnder(context, all, { onlyMoney: true }))(all).call_sales_amounts,
   }
 }
 

@@ -8,7 +8,7 @@ import { fieldLabel } from '../../../core/texts'
 import { groupsOf } from '@contract/groups'
 import { users } from '../../auth/tables'
 import { userName } from '../../auth/users'
-import { accountName, journalNotes, lineOrder, withDescendants } from '../../books'
+import { accountName, journalNotes, lineOrder, sumsByAccount, withDescendants } from '../../books'
 import { accounts, journalLines, journals } from '../../books/tables'
 import { members } from '../../team/tables'
 import { bookedLines, forAccountants } from './lines'
@@ -20,10 +20,9 @@ interface LedgerAccount {
   code: string
   name: string
   is_debtor: boolean
-  before_balance: Record<`${'' | 'currency_'}total_${'debit' | 'credit'}`, number>
-  /** The number of its lines in the period. */
-  lines: number
 }
+
+type Sums = Record<`${'' | 'currency_'}total_${'debit' | 'credit'}`, number>
 
 type LedgerLine = Record<'id' | 'account_id' | `${'' | 'currency_'}${'debit' | 'credit'}`, number> & {
   date: string
@@ -42,45 +41,55 @@ const askedLines = (scope: ReportScope) => {
   )
 }
 
-/** The accounts with lines up to the end of the period. */
-const ledgerAccounts = (scope: ReportScope) => {
-  const before = scope.before(journalLines.date)
-  const total = (side: string) => sql`coalesce(sum(${sql.identifier(side)}) filter (where ${before}), 0)`
-  return scope.rows(sql<LedgerAccount>`
-    select id, code, ${accountName(scope.context)} as name, is_debtor, before_balance, lines from (
-      select account_id as id, count(*) filter (where not ${before}) as lines, jsonb_build_object(
-        'total_debit', ${total('debit')}, 'currency_total_debit', ${total('currency_debit')},
-        'total_credit', ${total('credit')}, 'currency_total_credit', ${total('currency_credit')}) as before_balance
-      from ${bookedLines(scope)} where ${scope.until(journalLines.date)} and ${askedLines(scope)} group by 1
-    ) sums join ${accounts} using (id) order by code`)
+interface Placed extends LedgerAccount {
+  /** Which of its lines the page holds. */
+  skipped: number
+  taken: number
 }
 
 /**
- * Which accounts are on a page, and which of their lines. An account without lines in the period stands where they
- * would be.
+ * Of the accounts that have lines up to the end of the period, those into which a page reaches. One without lines in the
+ * period stands where they would.
  */
-const accountsInPage = (all: LedgerAccount[], total: number, { offset, per_page }: Part) => {
-  const end = offset + per_page
-  let passed = 0
-  return all.flatMap(account => {
-    const first = passed
-    passed += account.lines
-    const skipped = Math.max(offset - first, 0)
-    const taken = Math.min(passed, end) - first - skipped
-    const place = Math.min(first, Math.max(total - 1, 0))
-    return (account.lines ? taken > 0 : place >= offset && place < end) ? [{ account, skipped, taken }] : []
-  })
+const accountsInPage = async (scope: ReportScope, { offset, per_page }: Part) => {
+  const [start, end] = [sql`${offset}::int`, sql`${offset + per_page}::int`]
+  const inPeriod = sql`count(*) filter (where not ${scope.before(journalLines.date)}) as lines`
+  const until = sql`${scope.until(journalLines.date)} and ${askedLines(scope)}`
+  const found = await scope.rows(sql<Placed & { in_page: boolean; total: number }>`
+    with placed as (
+      select id, code, ${accountName(scope.context)} as name, is_debtor, lines, row_number() over (order by code) as place,
+        sum(lines) over (order by code) - lines as first, sum(lines) over () as total
+      from ${sumsByAccount(inPeriod, until, bookedLines(scope))} counted join ${accounts} on id = account_id
+    ), paged as (
+      select *, case when lines > 0 then first < ${end} and first + lines > ${start}
+        else greatest(least(first, total - 1), 0) >= ${start} and greatest(least(first, total - 1), 0) < ${end} end as in_page
+      from placed
+    )
+    select id, code, name, is_debtor, in_page, total, greatest(${start} - first, 0) as skipped,
+      least(first + lines, ${end}) - greatest(first, ${start}) as taken
+    from paged where in_page or place = 1 order by code`)
+  // The first one tells the total also to a page beyond the last.
+  return { inPage: found.filter(({ in_page }) => in_page), total: found[0]?.total ?? 0 }
 }
 
-/**
- * The lines sorted by account and date. Each account's lines are read separately, so that a page never sorts the whole
- * ledger.
- */
+/** What stood on some accounts before the period. */
+const balancesBefore = (scope: ReportScope, ids: number[]) => {
+  const total = (side: string) =>
+    sql.raw(`'total_${side}', sum(${side}), 'currency_total_${side}', sum(currency_${side})`)
+  return scope.map(sql<{ key: number; value: Sums }>`
+    select account_id as key, jsonb_build_object(${total('debit')}, ${total('credit')}) as value from ${bookedLines(scope)}
+    where account_id = any(${sql.param(ids)}) and ${scope.before(journalLines.date)} and ${askedLines(scope)} group by 1`)
+}
+const nothing: Sums = { total_debit: 0, currency_total_debit: 0, total_credit: 0, currency_total_credit: 0 }
+
+/** Lines by account and date. Each account's are read by themselves, so that a page never sorts the whole ledger. */
 const ledgerPage = async (scope: ReportScope, part: Part) => {
-  const all = await ledgerAccounts(scope)
-  const total = all.reduce((sum, { lines }) => sum + lines, 0)
-  const inPage = accountsInPage(all, total, part)
-  const wanted = inPage.map(({ account, skipped, taken }, place) => ({ account: account.id, place, skipped, taken }))
+  const { inPage, total } = await accountsInPage(scope, part)
+  const before = await balancesBefore(
+    scope,
+    inPage.map(({ id }) => id),
+  )
+  const wanted = inPage.map(({ id, skipped, taken }, place) => ({ account: id, place, skipped, taken }))
   const lines = await scope.rows(sql<LedgerLine>`
     select line.*, (
       select jsonb_build_object(
@@ -96,7 +105,10 @@ const ledgerPage = async (scope: ReportScope, part: Part) => {
       order by ${lineOrder(scope.context)}, id offset skipped limit taken
     ) line order by place, ${lineOrder(scope.context, sql`line.date`)}, line.id`)
   for (const line of lines) line.notes ||= journalNotes(scope.context.locale, line.journal)
-  return { accounts: inPage.map(({ account }) => account), transactions: paged(lines, total, part) }
+  const shown = inPage.map(({ id, code, name, is_debtor }) => {
+    return { id, code, name, is_debtor, before_balance: before[id] ?? nothing }
+  })
+  return { accounts: shown, transactions: paged(lines, total, part) }
 }
 
 /** The opening balance of each account, then its lines with the balance after each. */

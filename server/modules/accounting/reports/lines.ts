@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { asId } from '../../../core/query'
 import type { ReportScope } from '../../../core/report'
+import { sumsByAccount } from '../../books'
 import { costCenters, costShares, journalLines } from '../../books/tables'
 
 /** Whoever may see the finance reports may also see the accounting statements. */
@@ -28,8 +29,16 @@ export const bookedLines = ({ branch, context }: ReportScope) => {
     where ${branch(journalLines.branch_id)}) journal_lines`
 }
 
-/** Each account's debits and credits in the company's currency, in two rows: before the period and within it. */
-export const turnovers = (scope: ReportScope, narrowed = sql`true`) => sql`(
-  select account_id, ${scope.before(journalLines.date)} as earlier,
-    sum(currency_debit) as debit, sum(currency_credit) as credit
-  from ${bookedLines(scope)} where ${scope.until(journalLines.date)} and ${narrowed} group by 1, 2)`
+/**
+ * Each account's debits and credits in the company's currency: `debit_before` and `credit_before` of the time before the
+ * period, `debit` and `credit` of the period. They are empty where it has no lines.
+ */
+export const turnovers = (scope: ReportScope, narrowed = sql`true`) => {
+  const earlier = scope.before(journalLines.date)
+  const sides = ['debit', 'credit'].map(side => {
+    const sum = sql`sum(currency_${sql.raw(side)})`
+    return sql`${sum} filter (where ${earlier}) as ${sql.raw(side)}_before, ${sum} filter (where not ${earlier}) as ${sql.raw(side)}`
+  })
+  const until = sql`${scope.until(journalLines.date)} and ${narrowed}`
+  return sql`${sumsByAccount(sql.join(sides, sql`, `), until, bookedLines(scope))} turnovers`
+}

@@ -1,102 +1,107 @@
-import { sumOf } from '@contract/values'
-import { sql } from 'drizzle-orm'
+import { groupsOf } from '@contract/groups'
+import { exactSum, sumOf } from '@contract/values'
+import { inArray, sql, type SQL } from 'drizzle-orm'
 import { figures, type ReportScope } from '../../../core/report'
-import { accountName } from '../../books'
-import { accounts, journalLines } from '../../books/tables'
-import { bookedLines, forAccountants } from './lines'
+import { accountName, withDescendants, type Role } from '../../books'
+import { accounts } from '../../books/tables'
+import { forAccountants, turnovers } from './lines'
 
-type Section = 'assets' | 'liabilities' | 'equity' | 'income' | 'expenses'
+/** Their balances begin anew with each period; earlier ones have become retained earnings. */
+const results: Role[] = ['income', 'expenses']
+const growsByDebit: Role[] = ['assets', 'expenses']
 
 interface StatedAccount {
   id: number
   code: string
   name: string
-  section: Section
-  /** 1 is directly below the root of its section. */
+  /** 1 directly under the root of its section. */
   depth: number
-  is_branch: boolean
-  /** Whether there are entries on it or on an account below it. */
-  booked: boolean
   final_balance: number
 }
 
-/**
- * The chart of accounts in its order, or only the `wanted` accounts, with their balances at the end of the period. Amounts
- * are above zero on the side on which their section normally grows. Income and expenses count only for the period; earlier
- * ones have become retained earnings. A separate tree that members have started counts among assets or liabilities, so that
- * both sides stay equal.
- *
- * Nearly all accounts have no sub-accounts, such as one for each customer, so only those above them are processed step by
- * step.
- */
-export const statedAccounts = (scope: ReportScope, wanted = sql`true`) => {
-  const earlier = scope.before(journalLines.date)
-  const balance = sql`sum(currency_debit - currency_credit)`
-  return scope.rows(sql<StatedAccount>`
-    with recursive mains as (
-      select id, array[id] as lineage, code collate "C" as place, (role is null)::int as depth,
-        coalesce(role, case when is_debtor then 'assets' else 'liabilities' end) as section
-      from ${accounts} where parent_id is null
-      union all
-      select below.id, lineage || below.id, place || ' ' || below.code, depth + 1, section
-      from ${accounts} below join mains on below.parent_id = mains.id where not is_branch
-    ), booked as (
-      select account_id, ${balance} as balance, ${balance} filter (where ${earlier}) as before,
-        bool_or(not ${earlier}) as lately
-      from ${bookedLines(scope)} where ${scope.until(journalLines.date)} group by 1
-    ), chart as (
-      select account.id, mains.id as main, account.id = mains.id as is_main, code, name, role, is_branch, section, lately,
-        case when account.id = mains.id then place else place || ' ' || code end as place,
-        case when account.id = mains.id then depth else depth + 1 end as depth,
-        coalesce(balance, 0) as balance, case when section in ('income', 'expenses') then coalesce(before, 0) else 0 end as closed
-      from ${accounts} account
-      join mains on mains.id = case when is_branch and parent_id is not null then parent_id else account.id end
-      left join booked on account_id = account.id
-    ), own as (
-      select *, balance - closed
-        + case when role = 'retainedEarnings' then (select sum(closed) from chart) else 0 end as moved from chart
-    ), rolled as (
-      select above, sum(moved) as balance from (select main, sum(moved) as moved from own group by 1) below
-      join mains on id = main, unnest(lineage) above group by 1
-    ), stated as (
-      select id, code, name, section, depth, is_branch, coalesce(lately, false) as booked, place,
-        case when is_main then rolled.balance else moved end
-          * case when section in ('assets', 'expenses') then 1 else -1 end as final_balance
-      from own left join rolled on is_main and above = id
-    )
-    select id, code, ${accountName(scope.context)} as name, section, depth, is_branch, booked, final_balance
-    from stated accounts where ${wanted} order by place`)
+interface BookedAccount extends Pick<StatedAccount, 'id' | 'code' | 'name'> {
+  parent_id: number | null
+  role: Role | null
+  is_debtor: boolean
+  /** At the end of the period, above zero where it has been debited more. */
+  balance: number
+  /** What of it comes from before the period. */
+  earlier: number
 }
 
-export const sectionOf = (chart: StatedAccount[], name: Section) => {
-  const descendants = chart.filter(({ section, depth }) => section === name && depth > 0)
-  const uppermost = descendants.filter(({ depth }) => depth === 1)
-  const root = chart.find(({ section, depth }) => section === name && !depth)
-  return { ...root!, final_balance: sumOf(uppermost, 'final_balance'), descendants }
+/** All accounts. Leaves that are not `wanted` come as one, without a name, for each main account. */
+const bookedAccounts = (scope: ReportScope, wanted?: SQL) => {
+  const told = (column: SQL) =>
+    wanted ? sql`case when not is_branch or role is not null or ${wanted} then ${column} end` : column
+  const sum = (amount: SQL) => (wanted ? sql`sum(${amount})` : amount)
+  const earlier = sql`(coalesce(debit_before, 0) - coalesce(credit_before, 0))`
+  return scope.rows(sql<BookedAccount>`
+    select ${told(sql`id`)} as id, ${told(sql`code`)} as code, ${told(accountName(scope.context))} as name,
+      ${told(sql`role`)} as role, parent_id, is_debtor, ${sum(earlier)} as earlier,
+      ${sum(sql`${earlier} + coalesce(debit, 0) - coalesce(credit, 0)`)} as balance
+    from ${accounts} left join ${turnovers(scope)} on account_id = id
+    ${wanted && sql`group by 1, 2, 3, 4, 5, 6`}`)
+}
+
+/**
+ * The sections of the chart with the balances at the end of the period, signed as each section grows, and all accounts below
+ * them in their order, or of the leaves only those that are `wanted`. A tree that members have begun beside the standard ones
+ * counts among assets or liabilities, so that the two sides stay equal.
+ */
+export const statedSections = async (scope: ReportScope, wanted?: SQL) => {
+  const below = groupsOf(await bookedAccounts(scope, wanted), ({ parent_id }) => parent_id ?? 'nothing')
+  // They are stored nearly in this order, which a database does not notice.
+  for (const own of below.values()) own.sort((one, other) => (one.code > other.code ? 1 : -1))
+  const roots = below.get('nothing') ?? []
+  const leavesOf = (account: BookedAccount): BookedAccount[] => below.get(account.id)?.flatMap(leavesOf) ?? [account]
+  const retained = sumOf(roots.filter(({ role }) => results.includes(role!)).flatMap(leavesOf), 'earlier')
+
+  const section = (name: Role) => {
+    const descendants: StatedAccount[] = []
+    const sign = growsByDebit.includes(name) ? 1 : -1
+    const ownBalance = ({ role, balance, earlier }: BookedAccount) => {
+      if (results.includes(name)) return exactSum([balance, -earlier])
+      return role === 'retainedEarnings' ? exactSum([balance, retained]) : balance
+    }
+    const state = (account: BookedAccount, depth: number): number => {
+      const { id, code, name } = account
+      const stated = { id, code, name, depth, final_balance: 0 }
+      if (depth) descendants.push(stated)
+      const own = below.get(id)
+      stated.final_balance = own ? exactSum(own.map(entry => state(entry, depth + 1))) : sign * ownBalance(account)
+      return stated.final_balance
+    }
+    const own = roots.filter(({ role, is_debtor }) => name === (role ?? (is_debtor ? 'assets' : 'liabilities')))
+    const final_balance = exactSum(own.map(root => state(root, root.role ? 0 : 1)))
+    const { id, code, name: title } = own.find(({ role }) => role)!
+    return { id, code, name: title, final_balance, descendants }
+  }
+  return {
+    assets: section('assets'),
+    opponents: section('liabilities'),
+    cnpr: section('equity'),
+    income: section('income'),
+    expenses: section('expenses'),
+  }
 }
 
 export const balanceSheet = figures(
   'modules/ga/reports/balance-sheet',
-  async scope => {
-    const chart = await statedAccounts(scope)
-    return {
-      data: {
-        assets: sectionOf(chart, 'assets'),
-        opponents: sectionOf(chart, 'liabilities'),
-        cnpr: sectionOf(chart, 'equity'),
-        income: sectionOf(chart, 'income'),
-        expenses: sectionOf(chart, 'expenses'),
-      },
-    }
-  },
+  async scope => ({ data: await statedSections(scope) }),
   forAccountants,
 )
 
 export const incomeStatement = figures(
   'modules/ga/reports/income-statement',
   async scope => {
-    const used = await statedAccounts(scope, sql`section in ('income', 'expenses') and is_branch and booked`)
-    const under = (name: Section) => used.filter(({ section }) => section === name)
+    const tree = sql`${withDescendants(inArray(accounts.role, results))} tree`
+    const used = await scope.rows(sql<Omit<StatedAccount, 'depth'> & { section: string }>`
+      select ${accounts.id}, ${accounts.code}, ${accountName(scope.context)} as name, top.role as section,
+        (coalesce(debit, 0) - coalesce(credit, 0)) * case top.role when 'income' then -1 else 1 end as final_balance
+      from ${turnovers(scope, sql`account_id in (select id from ${tree})`)}
+      join ${accounts} on ${accounts.id} = account_id join ${tree} on tree.id = account_id join ${accounts} top on top.id = top_id
+      where debit is not null order by ${accounts.code} collate "C"`)
+    const under = (section: string) => used.filter(account => account.section === section)
     return { data: { incomeAccounts: under('income'), expenseAccounts: under('expenses') } }
   },
   forAccountants,

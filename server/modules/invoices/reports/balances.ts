@@ -12,83 +12,102 @@ import { reportScope, type Part } from '../../../core/report-scope'
 import { inWorkingBranch } from '../../../core/resource'
 import { users } from '../../auth/tables'
 import { userName } from '../../auth/users'
-import { existingAccount, statementOf, totalsOf, type Totals } from '../../books'
+import { existingAccount, statementOf, sumsByAccount, totalsOf, type Totals } from '../../books'
 import { accounts, journalLines } from '../../books/tables'
 import { ofCustomer } from '../../customers/report-filters'
 import { customers } from '../../customers/tables'
-import { amountColumn, forReaders, momentColumn, total } from './frame'
+import { amountColumn, forReaders, momentColumn } from './frame'
 
 // These balances come from the journals, so they include opening balances and entries by hand. An account counts for
 // the member who looks after the customer.
 
 const isSeen = (scope: ReportScope) => sql`${scope.member(customers.member_id)} and ${scope.filtered(customers)}`
 
-const byAccount = (scope: ReportScope) => sql`(
-  select account_id, sum(currency_debit) as debit, sum(currency_credit) as credit, max(created_at) as booked_at
-  from ${journalLines}
-  where ${scope.branch(journalLines.branch_id)}
-    and account_id in (select id from ${accounts} where targetable_type = ${modelClass.customer})
-  group by 1) sides
-  join ${accounts} on ${accounts.id} = account_id join ${customers} on ${customers.id} = targetable_id
-  left join ${users} on ${users.id} = ${customers.user_id}
-  where ${isSeen(scope)} and ${ofCustomer(scope)}`
-
+/** All amounts are in the company's currency. */
 interface Balance {
   account_id: number
-  targetable: { id: number; company_name: string; currency: string | null; user: { name: string } | null }
-  /** In the company's currency. */
-  base: Totals
+  debit: number
+  credit: number
   base_amount: number
+}
+
+const byAccount = (scope: ReportScope) => {
+  const sums = sql`sum(currency_debit) as debit, sum(currency_credit) as credit`
+  return sql<Balance>`
+    select account_id, debit, credit, debit - credit as base_amount
+    from ${sumsByAccount(sums, scope.branch(journalLines.branch_id))} sides
+    join ${accounts} on ${accounts.id} = account_id and targetable_type = ${modelClass.customer}
+    join ${customers} on ${customers.id} = targetable_id
+    where ${isSeen(scope)} and ${ofCustomer(scope)}`
+}
+
+interface Party {
+  targetable: { id: number; company_name: string; currency: string | null; user: { name: string } | null }
   updated_at: string
 }
 
-/** The totals of each account, in its customer's currency. */
-const inOwnCurrency = async (context: Context, rows: Balance[]) => {
-  const ids = rows.filter(({ targetable }) => targetable.currency).map(({ account_id }) => account_id)
+const partiesOf = async (context: Context, rows: Balance[]) => {
+  const scope = reportScope(context, [])
+  const found = await scope.keyed(
+    sql<Party & { id: number }>`
+      select ${accounts.id}, jsonb_build_object(
+          'id', ${customers.id}, 'company_name', company_name, 'currency', ${accounts.currency}, 'user',
+          case when ${users.id} is not null then jsonb_build_object('name', ${userName}) end) as targetable,
+        (select max(created_at) from ${journalLines} where account_id = ${accounts.id} and ${scope.branch(journalLines.branch_id)}) as updated_at
+      from ${accounts} join ${customers} on ${customers.id} = targetable_id left join ${users} on ${users.id} = ${customers.user_id}
+      where ${among(
+        accounts.id,
+        rows.map(({ account_id }) => account_id),
+      )}`,
+    'id',
+  )
+  return rows.map(({ account_id }): Party => found[account_id])
+}
+
+/** The totals of each account in the currency of its customer. */
+const inOwnCurrency = async (context: Context, rows: Balance[], records: { party: Party }[]) => {
+  const ids = rows.filter((_, index) => records[index].party.targetable.currency).map(({ account_id }) => account_id)
   const found = await context.db.select().from(accounts).where(among(accounts.id, ids))
   const totals = await totalsOf(context, found, inWorkingBranch(context, journalLines.branch_id))
   const byId = new Map(found.map(({ id }, index) => [id, totals[index]]))
-  return rows.map(({ account_id, base }) => byId.get(account_id) ?? base)
+  return rows.map(({ account_id, debit, credit, base_amount }): Totals => {
+    return byId.get(account_id) ?? { total_debit: debit, total_credit: credit, total_amount: base_amount }
+  })
 }
 
+const targetable = (_context: Context, _rows: Balance[], records: { party: Party }[]) =>
+  records.map(({ party }) => party.targetable)
+const updatedAt = (_context: Context, _rows: Balance[], records: { party: Party }[]) =>
+  records.map(({ party }) => party.updated_at)
 const own = (side: keyof Totals) => (_context: Context, _rows: Balance[], records: { own: Totals }[]) =>
   records.map(record => record.own[side])
 
-export const balances = report(
-  'modules/invoices/reports/balances',
-  scope => sql<Balance>`
-    select account_id, booked_at as updated_at, debit - credit as base_amount,
-      jsonb_build_object('total_debit', debit, 'total_credit', credit, 'total_amount', debit - credit) as base,
-      jsonb_build_object('id', ${customers.id}, 'company_name', company_name, 'currency', ${accounts.currency}, 'user',
-        case when ${users.id} is not null then jsonb_build_object('name', ${userName}) end
-      ) as targetable
-    from ${byAccount(scope)}`,
-  {
-    ...forReaders,
-    rows: 'records',
-    sort: ['base_amount', 'account_id'],
-    fields: {
-      own: inOwnCurrency,
-      total_credit: own('total_credit'),
-      total_debit: own('total_debit'),
-      total_amount: own('total_amount'),
-    },
-    extra: async scope => ({
-      totals: await scope.row(sql<Totals>`
-        select ${total(sql`credit`)} as total_credit, ${total(sql`debit`)} as total_debit,
-          ${total(sql`debit - credit`)} as total_amount
-        from ${byAccount(scope)}`),
-    }),
-    sheet: [
-      { key: 'targetable', label: 'customer' },
-      amountColumn('total_credit', 'credit'),
-      amountColumn('total_debit', 'debit'),
-      amountColumn('total_amount', 'balance'),
-      { key: 'targetable.currency', label: 'currency' },
-      momentColumn('updated_at'),
-    ],
+export const balances = report('modules/invoices/reports/balances', byAccount, {
+  ...forReaders,
+  rows: 'records',
+  sort: ['base_amount', 'account_id'],
+  fields: {
+    party: partiesOf,
+    targetable,
+    updated_at: updatedAt,
+    own: inOwnCurrency,
+    total_credit: own('total_credit'),
+    total_debit: own('total_debit'),
+    total_amount: own('total_amount'),
   },
-)
+  sums: ['debit', 'credit', 'base_amount'],
+  extra: (_scope, _rows, _shown, { debit, credit, base_amount }) => ({
+    totals: { total_debit: debit, total_credit: credit, total_amount: base_amount } satisfies Totals,
+  }),
+  sheet: [
+    { key: 'targetable', label: 'customer' },
+    amountColumn('total_credit', 'credit'),
+    amountColumn('total_debit', 'debit'),
+    amountColumn('total_amount', 'balance'),
+    { key: 'targetable.currency', label: 'currency' },
+    momentColumn('updated_at'),
+  ],
+})
 
 const statement = async (scope: ReportScope, page: Part = paging(scope.context)) => {
   const { context } = scope

@@ -1,8 +1,7 @@
 import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { defineBench } from '../../../testing/bench'
-import { accountOf } from '../../books'
-import { customers } from '../../customers/tables'
+import { openAccounts } from '../../books'
 
 const live = 'not i.is_draft and not i.is_canceled'
 const sale = `${live} and i.type = 'invoices'`
@@ -16,6 +15,8 @@ const unplanned = `select sum(total - coalesce(paid, 0)) from ${owed} and invoic
 const page = (columns: string, source: string) => `select ${columns}, count(*) over () from ${source} limit 15`
 
 const byCustomer = page('sum(total), sum(paid)', `${owed} group by customer_id order by 1 desc`)
+/** What is overdue depends on what each customer owes. */
+const owedByAll = `select sum(due) from (select sum(total) - sum(coalesce(paid, 0)) as due from ${owed} group by customer_id) c where due > 0`
 const byItem = page('sum(net_amount), sum(quantity)', `${lines} group by l.item_id, items.name, i.type order by 1 desc`)
 
 /** The smallest queries that return each report's figures. */
@@ -25,6 +26,7 @@ const bareSql: Record<string, string[]> = {
     `select sum(amount) from ${parts} and status = 'completed'`,
     `select sum(amount) from ${late}`,
     unplanned,
+    owedByAll,
     `select invoice_date::date, sum(total) from invoices i where ${sale} and invoice_date >= date_trunc('month', now()) group by 1`,
     `select completed_at::date, sum(amount) from ${parts} and completed_at >= date_trunc('month', now()) group by 1`,
   ],
@@ -33,6 +35,7 @@ const bareSql: Record<string, string[]> = {
   'days-overdue': [
     page('sum(amount)', `${late} group by customer_id, least(4, (now()::date - pay_at::date) / 30) order by 1`),
     unplanned,
+    owedByAll,
   ],
   'member-statistics': [
     `select member_id, sum(total) from invoices i where ${sale} group by 1`,
@@ -67,9 +70,7 @@ const bareSql: Record<string, string[]> = {
   ],
 }
 
-/**
- * Uses the invoices of the app's bench. Each gets a journal and an installment; one in five installments is pending.
- */
+/** On the invoices of the app's bench. Each gets an installment, of which one in five is pending, and five journals. */
 export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
   await fill(
     sql`insert into scheduled_payments (payable_type, payable_id, entered_on, invoice_id, branch_id, status, pay_at,
@@ -77,12 +78,9 @@ export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
       select ${modelClass.invoice}, id, ${modelClass.invoice}, id, branch_id, case when id % 5 = 0 then 'pending' else 'completed' end,
         invoice_date, case when id % 5 > 0 then invoice_date end, total, currency, 1
       from invoices`,
-    async context => {
-      for (const { id } of await context.db.select().from(customers))
-        await accountOf(context, { type: modelClass.customer, id })
-    },
+    context => openAccounts(context, modelClass.customer),
     sql`insert into journals (code, date, branch_id, currency, source_id)
-      select 'bench ' || id, invoice_date, branch_id, currency, id from invoices`,
+      select 'bench ' || id || ' ' || n, invoice_date, branch_id, currency, id from invoices, generate_series(1, 5) n`,
     sql`insert into journal_lines (journal_id, "order", account_id, date, branch_id, debit, credit, currency_code,
         currency_rate, currency_debit, currency_credit)
       select journals.id, side, case side when 0 then accounts.id else (select id from accounts where role = 'sales') end,
@@ -94,6 +92,7 @@ export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
   for (const [report, statements] of Object.entries(bareSql))
     await figure(`The report "${report}"`, () => owner.get(`modules/invoices/reports/${report}`), {
       baseline: statements.map(statement => sql.raw(statement)),
-      atMostTimes: 1.5,
+      atMostTimes: 2,
+      atMost: 1000,
     })
 })

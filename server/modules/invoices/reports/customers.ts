@@ -1,4 +1,3 @@
-import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import type { LocalText } from '../../../core/columns'
 import { one } from '../../../core/record'
@@ -62,17 +61,10 @@ export const paymentsDue = report(
     ...forReaders,
     rows: 'reports',
     sort: ['total_due', 'client_id'],
-    few: true,
-    extra(_scope, all, rows) {
-      const totals = {
-        total_sales: sumOf(all, 'total_sales'),
-        total_collection: sumOf(all, 'total_collection'),
-        total_on_account: sumOf(all, 'total_on_account'),
-        total_due: sumOf(all, 'total_due'),
-        total_credit: sumOf(all, 'total_credit'),
-      }
+    sums: ['total_sales', 'total_collection', 'total_on_account', 'total_due', 'total_credit', 'total_bounce'],
+    extra(_scope, rows, _shown, { total_bounce: totalBounces, ...totals }) {
       const bounces = rows.map(({ client_id, total_bounce }) => [client_id ?? '', { total_bounce }] as const)
-      return { totals, totalBounces: sumOf(all, 'total_bounce'), bounces: Object.fromEntries(bounces) }
+      return { totals: totals as Collected & Owed, totalBounces, bounces: Object.fromEntries(bounces) }
     },
   },
 )

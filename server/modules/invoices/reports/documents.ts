@@ -14,8 +14,9 @@ const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: s
 export const dashboard = figures(
   'modules/invoices/reports/dashboard',
   async scope => {
-    const [paid, late] = [invoicePayments(scope), overdueDebts(scope)]
-    const [soldLately, paidLately] = [invoiced(overThisMonth(scope)), invoicePayments(overThisMonth(scope))]
+    const [paid, late] = [invoicePayments(scope, { completed: true }), overdueDebts(scope, sql`owing`)]
+    const lately = overThisMonth(scope)
+    const [soldLately, paidLately] = [invoiced(lately), invoicePayments(lately, { completed: true })]
     type Totals = Record<
       | 'totalSales'
       | 'totalBounces'
@@ -28,11 +29,12 @@ export const dashboard = figures(
     >
     return {
       ...(await scope.row(sql<Totals>`
+        with owing as materialized ${debtors(scope, { anyPeriod: true })}
         select ${total(sql`sales`)} as "totalSales", ${total(sql`returns`)} as "totalBounces",
           ${total(sql`on_account`)} as "totalOnAccount", ${total(sql`due`)} as "totalDue", ${total(sql`credit`)} as "totalCredit",
           (select ${total(paid.paid)} from ${paid}) as "totalPaymentsAmount",
           (select ${total(late.overdue)} from ${late}) as "totalOverDue"
-        from ${debtors(scope)} debtors`)),
+        from ${scope.days.first || scope.days.last ? debtors(scope) : sql`owing`} debtors`)),
       // The overdue amount is already without payments, so the page has nothing to subtract.
       totalOverDuePayments: 0,
       totalSalesDates: await scope.rows(byDay(soldLately, soldLately.sales)),
@@ -95,13 +97,10 @@ interface MemberFigures {
   member_id: number | null
   invoices_sum_total: number
   completed_scheduled_payments_sum_amount: number
-  /** The totals of all members. */
-  totals: { sales_amount: number; total_collection: number }
 }
 
 const byMember = (scope: ReportScope) => sql<MemberFigures>`
-  select key as member_id, sales as invoices_sum_total, paid as completed_scheduled_payments_sum_amount,
-    jsonb_build_object('sales_amount', sum(sales) over (), 'total_collection', sum(paid) over ()) as totals
+  select key as member_id, sales as invoices_sum_total, paid as completed_scheduled_payments_sum_amount
   from ${soldAndPaidBy(scope, 'member_id')}`
 
 export const memberStatistics = report('modules/invoices/reports/member-statistics', byMember, {
@@ -113,11 +112,13 @@ export const memberStatistics = report('modules/invoices/reports/member-statisti
     user: (_context: Context, _rows: MemberFigures[], records: { member: ShortMember | null }[]) =>
       records.map(({ member }) => member?.user ?? null),
   },
-  // Every row contains the totals. After the last page there is no row, and so no totals.
-  async extra(scope: ReportScope, [row]: MemberFigures[]) {
-    const { totals } = row ?? (await scope.row(byMember(scope))) ?? { totals: { sales_amount: 0, total_collection: 0 } }
-    return { totals }
-  },
+  sums: ['invoices_sum_total', 'completed_scheduled_payments_sum_amount'],
+  extra: (_scope, _rows, _shown, sums) => ({
+    totals: {
+      sales_amount: sums.invoices_sum_total,
+      total_collection: sums.completed_scheduled_payments_sum_amount,
+    },
+  }),
   sheet: [
     { key: 'member' },
     amountColumn('invoices_sum_total', 'sales'),

@@ -19,11 +19,11 @@ export const momentColumn = (key: string, label: SheetColumn['label'] = key): Sh
 
 /** `(key, sales, discount, paid)`: what was sold and what was paid in the period, each on its own day. */
 export const soldAndPaidBy = (scope: ReportScope, dimension: 'member_id' | 'customer_category_id') => {
-  const [sold, paid] = [invoiced(scope), invoicePayments(scope)]
+  const [sold, paid] = [invoiced(scope), invoicePayments(scope, { completed: true })]
   return sql`(
     select key, sum(sales) as sales, sum(discount) as discount, sum(paid) as paid from (
       select ${sold[dimension]} as key, sum(${sold.sales}) as sales, sum(${sold.discount}) as discount, 0 as paid
       from ${sold} where ${sold.is_sale} group by 1
-      union all select ${paid[dimension]}, 0, 0, sum(${paid.amount}) from ${paid} where ${paid.is_paid} group by 1
+      union all select ${paid[dimension]}, 0, 0, sum(${paid.paid}) from ${paid} group by 1
     ) moved group by 1 having sum(sales) <> 0 or sum(discount) <> 0 or sum(paid) <> 0) groups`
 }
