@@ -251,6 +251,20 @@ const isUnauthenticated = (answer?: Answer) => answer?.status === 401 || Boolean
 const isChange = ({ method, silent, responseType }: PreparedRequest) =>
   method !== 'GET' && method !== 'HEAD' && silent !== true && responseType !== 'blob'
 
+/**
+ * Whoever develops or tests a page is told of a filter that its endpoint does not read: it would narrow nothing, and nobody
+ * would notice. So the server learns of all fields that the page can ask for, and answers those that it has not looked for.
+ */
+const watchesFields = import.meta.env.DEV || navigator.webdriver
+const askedFields = ({ method, params }: FullRequestConfig): Headers => {
+  const names = watchesFields && method === 'GET' ? Object.keys(params ?? {}) : []
+  return names.length ? { 'asked-fields': names.join() } : {}
+}
+const tellUnread = (url: string, { headers }: Answer) => {
+  const names = headers?.['unread-fields']
+  if (names) console.error(`${url} does not read: ${names}`)
+}
+
 export const createApiClient = ({ centralConnection = false } = {}) => {
   const defaults = {
     baseURL: `${settings.apiHost}/tenancy`,
@@ -272,6 +286,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
       headers: {
         ...defaults.headers,
         ...(key && { 'idempotency-key': key }),
+        ...askedFields({ ...config, method }),
         ...config.headers,
         ...stampedHeaders(centralConnection, data),
       },
@@ -282,6 +297,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
     try {
       const answer = await transport.send(prepared)
       answer.data = withFileHost(answer.data)
+      tellUnread(config.url, answer)
       if (!isSilent(answer)) reportAnswer(answer)
       if (isChange(prepared)) tellChange()
       return answer

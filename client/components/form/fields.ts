@@ -7,9 +7,15 @@ export type FieldType =
   'text' | 'textarea' | 'password' | 'text-locale' | 'number' | 'switch' | 'select' | 'location' | 'date'
 
 /** Columns of twelve, or columns by breakpoint. */
-export type Grid = number | string | Record<string, number | string>
+export type Grid = number | string | Record<string, number | string | undefined>
 
-export interface FieldSelect {
+/** A field of this record. What only the form knows begins with an underscore, and is never sent. */
+export type NameIn<Row> = string extends keyof Row ? string : (KeyOf<Row> & string) | `_${string}`
+
+/** Of records of several kinds, those that any of them has. */
+export type KeyOf<Row> = Row extends unknown ? keyof Row : never
+
+export interface FieldSelect<Name extends string = string> {
   options?: AnyRecord[]
   /** The options come from `fetch`, as the user types. */
   remote?: boolean
@@ -23,14 +29,14 @@ export interface FieldSelect {
   /** The entry of the chosen option that becomes the value. */
   valueSourceName?: string
   /** The key under which the value is kept, if not the field's own. */
-  valueName?: string
+  valueName?: Name
   /** Where the form's record keeps the whole chosen option. */
-  model?: string
+  model?: Name
 }
 
-/** One field of a record form. */
-export interface CrudFormField {
-  key: string
+/** One field of a record form, whose record has a field of this name. */
+export interface CrudFormField<Name extends string = string> {
+  key: Name
   /** A text or message key. */
   label?: string
   /** Message key of a line under the control. */
@@ -40,8 +46,8 @@ export interface CrudFormField {
   control?: Component
   attributes?: AnyRecord
   /** Sends only the id of the picked record, or the ids of several, under this name: "member_id". */
-  idAs?: string
-  rules?: Record<string, ValidationRule | ((value: any) => boolean)>
+  idAs?: Name | `${Name}_id` | `${string}_ids`
+  rules?: Record<string, ValidationRule | ((value: any) => boolean) | undefined>
   defaultValue?: any
   /** After somebody has changed it; a record that loads changes nothing. */
   changed?: (value: any) => unknown
@@ -61,17 +67,43 @@ export interface CrudFormField {
   /** Stands beside a number. */
   unit?: string
   date?: { format?: string; timePicker?: boolean; autoApply?: boolean; minDate?: Date }
-  select?: FieldSelect
+  select?: FieldSelect<Name>
   preset?: string
 }
 
+/** The fields of a record's form: a name that the record does not have is an error. */
+export type FormFields<Row> = CrudFormField<NameIn<Row>>[]
+
+/** Fields that are described apart from a form: it sees whether its record has them. */
+export function formFields<const Name extends string>(fields: CrudFormField<Name>[]): CrudFormField<Name>[]
+export function formFields<const Name extends string, Place extends string>(
+  fields: Record<Place, CrudFormField<Name>>,
+): Record<Place, CrudFormField<Name>>
+export function formFields(fields: unknown) {
+  return fields
+}
+
+/** For several fields that differ in name and label: `const price = fieldLike({ type: 'number', min: 0 })`. */
+export const fieldLike =
+  (usual: Partial<Omit<CrudFormField, 'key' | 'idAs' | 'select'>>) =>
+  <Name extends string>(
+    key: Name,
+    label: string,
+    more?: Partial<CrudFormField<NoInfer<Name>>>,
+  ): CrudFormField<Name> => ({
+    key,
+    label,
+    ...usual,
+    ...more,
+  })
+
 /** Always one of some options, whose labels are texts or message keys. */
-export const choiceField = (
-  key: string,
+export const choiceField = <Name extends string>(
+  key: Name,
   label: string,
   options: readonly AnyRecord[],
-  more?: Partial<CrudFormField>,
-): CrudFormField => ({
+  more?: Partial<CrudFormField<NoInfer<Name>>>,
+): CrudFormField<Name> => ({
   key,
   label,
   type: 'select',
@@ -121,14 +153,19 @@ export const trimmed = (fields: CrudFormField[], values: AnyRecord): AnyRecord =
   return sent
 }
 
+/** What a record has filled in. The rest of its form begins as in a new one. */
+export const filled = <Values extends object>(values: Values) =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== null)) as Partial<Values>
+
 const idOf = (picked?: AnyRecord | null) => picked?.id ?? null
 
-/** What goes out of a form whose fields pick records. */
-export const withIds = (fields: CrudFormField[], { ...sent }: AnyRecord): AnyRecord => {
+/** What goes out of a form, whose fields may pick records. */
+export const withIds = (fields: CrudFormField[], values: AnyRecord): AnyRecord => {
+  let sent = Object.fromEntries(Object.entries(values).filter(([name]) => !name.startsWith('_')))
   for (const { key, idAs } of fields) {
     if (!idAs || !(key in sent)) continue
-    sent[idAs] = Array.isArray(sent[key]) ? sent[key].map(idOf) : idOf(sent[key])
-    delete sent[key]
+    const { [key]: picked, ...others } = sent
+    sent = { ...others, [idAs]: Array.isArray(picked) ? picked.map(idOf) : idOf(picked) }
   }
   return sent
 }
