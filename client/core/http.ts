@@ -256,8 +256,11 @@ const isChange = ({ method, silent, responseType }: PreparedRequest) =>
  * would notice. So the server learns of all fields that the page can ask for, and answers those that it has not looked for.
  */
 const watchesFields = import.meta.env.DEV || navigator.webdriver
-const askedFields = ({ method, params }: FullRequestConfig): Headers => {
-  const names = watchesFields && method === 'GET' ? Object.keys(params ?? {}) : []
+/** Lists name a page, and reports all branches, also where there is only one of them. */
+const isUsual = ([name, value]: [string, unknown]) => name === 'page' || (name === 'branch_id' && value === 'all')
+const askedFields = ({ method, params = {} }: FullRequestConfig): Headers => {
+  if (!watchesFields || method !== 'GET') return {}
+  const names = Object.entries(params).flatMap(entry => (isUsual(entry) ? [] : entry[0].split('[', 1)))
   return names.length ? { 'asked-fields': names.join() } : {}
 }
 const tellUnread = (url: string, { headers }: Answer) => {
