@@ -4,6 +4,7 @@ import { saveFile } from './files-out'
 import { randomId } from './helpers/random'
 import { locale } from './i18n'
 import { keyOf, withKey } from './once'
+import { filterHeader, reportUnread } from './offered-filters'
 import { ownStorage } from './own-storage'
 import { tellChange } from './renewal'
 import { useAlertStore } from './stores/alert'
@@ -251,23 +252,6 @@ const isUnauthenticated = (answer?: Answer) => answer?.status === 401 || Boolean
 const isChange = ({ method, silent, responseType }: PreparedRequest) =>
   method !== 'GET' && method !== 'HEAD' && silent !== true && responseType !== 'blob'
 
-/**
- * Whoever develops or tests a page is told of a filter that its endpoint does not read: it would narrow nothing, and nobody
- * would notice. So the server learns of all fields that the page can ask for, and answers those that it has not looked for.
- */
-const watchesFields = import.meta.env.DEV || navigator.webdriver
-/** Lists name a page, and reports all branches, also where there is only one of them. */
-const isUsual = ([name, value]: [string, unknown]) => name === 'page' || (name === 'branch_id' && value === 'all')
-const askedFields = ({ method, params = {} }: FullRequestConfig): Headers => {
-  if (!watchesFields || method !== 'GET') return {}
-  const names = Object.entries(params).flatMap(entry => (isUsual(entry) ? [] : entry[0].split('[', 1)))
-  return names.length ? { 'asked-fields': names.join() } : {}
-}
-const tellUnread = (url: string, { headers }: Answer) => {
-  const names = headers?.['unread-fields']
-  if (names) console.error(`${url} does not read: ${names}`)
-}
-
 export const createApiClient = ({ centralConnection = false } = {}) => {
   const defaults = {
     baseURL: `${settings.apiHost}/tenancy`,
@@ -289,7 +273,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
       headers: {
         ...defaults.headers,
         ...(key && { 'idempotency-key': key }),
-        ...askedFields({ ...config, method }),
+        ...(method === 'GET' && filterHeader(config.params)),
         ...config.headers,
         ...stampedHeaders(centralConnection, data),
       },
@@ -300,7 +284,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
     try {
       const answer = await transport.send(prepared)
       answer.data = withFileHost(answer.data)
-      tellUnread(config.url, answer)
+      reportUnread(config.url, answer.headers)
       if (!isSilent(answer)) reportAnswer(answer)
       if (isChange(prepared)) tellChange()
       return answer

@@ -3,7 +3,7 @@ import { cors } from 'hono/cors'
 import { offsetOfZone, timeZoneNamed, zoneBehind } from '@contract/time-zones'
 import { serverSettings } from '../settings'
 import { Written } from './answers'
-import { watchFields } from './asking'
+import { watchFilters } from './asking'
 import { mayBeLarge, readBody } from './body'
 import { callers } from './callers'
 import { inTransaction, transaction, type Context } from './context'
@@ -96,8 +96,8 @@ const asJson = (http: HttpContext, value: unknown, status: Refusal['status'] | 2
 const answer = async (http: HttpContext, database: Database, endpoint: Endpoint, locale: Locale) => {
   const { name, minutes } = callerClock(http)
   const query = unmarked(readQuery(new URL(http.req.url).searchParams.entries()))
-  const names = http.req.header('asked-fields')
-  const watched = names ? watchFields(query, names) : undefined
+  const names = http.req.header('offered-filters')
+  const watched = names ? watchFilters(query, names) : undefined
   http.set('unread', watched?.unread)
   const context = {
     database,
@@ -159,7 +159,7 @@ export const createApp = (database: Database, endpoints: Endpoint[]) => {
     await next()
     http.res.headers.set('x-content-type-options', 'nosniff')
     const unread = http.res.ok ? http.get('unread')?.() : undefined
-    if (unread?.length) http.res.headers.set('unread-fields', unread.join())
+    if (unread?.length) http.res.headers.set('unread-filters', unread.join())
     const tenant = http.get('tenant')
     // A refused request may claim any length, so only its answer is counted.
     if (tenant) countTraffic(database, tenant, http.res.ok ? [http.req.raw, http.res] : [http.res])

@@ -1,7 +1,7 @@
 import type { Context } from './context'
 import type { Query } from './query'
 
-/** What is watched, and which fields of it somebody has looked for. */
+/** For a watched query: the query itself, and the names of the fields that were read from it. */
 const watched = new WeakMap<Query, { query: Query; read: Set<unknown> }>()
 
 const watch = (query: Query, read: Set<unknown>): Query => {
@@ -13,7 +13,7 @@ const watch = (query: Query, read: Set<unknown>): Query => {
   return watching
 }
 
-/** The same request with other values for some fields of its query, or `undefined` for none. */
+/** The same request with other values for some fields of its query; `undefined` removes one. */
 export const asking = <Asking extends Pick<Context, 'query'>>(context: Asking, changes: Query): Asking => {
   const known = watched.get(context.query)
   const query = { ...(known?.query ?? context.query), ...changes }
@@ -21,10 +21,10 @@ export const asking = <Asking extends Pick<Context, 'query'>>(context: Asking, c
 }
 
 /**
- * A client under development names the fields that its page can ask for, also those that are still empty. It learns which
- * of them the endpoint has never looked for: such a filter narrows nothing, and nobody would notice.
+ * Finds filters without effect. A page under development sends the names of its filters, also if they are empty. `unread`
+ * returns the names that the endpoint did not look for. A copy of the query made without `asking` is not watched.
  */
-export const watchFields = (query: Query, names: string) => {
+export const watchFilters = (query: Query, names: string) => {
   const read = new Set<unknown>()
   return { query: watch(query, read), unread: () => names.split(',').filter(name => !read.has(name)) }
 }

@@ -39,6 +39,9 @@ export const alsoForPickers = (endpoint: Endpoint, { names, params = [], app = e
  */
 export const offering = (defaults: Query, list: Endpoint): Endpoint => ({
   ...list,
-  answer: (context: Context) =>
-    list.answer(context.query.page ? context : { ...context, query: { ...defaults, ...context.query } }),
+  answer(context: Context) {
+    if (context.query.page) return list.answer(context)
+    const missing = Object.entries(defaults).filter(([name]) => !(name in context.query))
+    return list.answer(asking(context, Object.fromEntries(missing)))
+  },
 })
