@@ -97,7 +97,8 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   const { name, minutes } = callerClock(http)
   const query = unmarked(readQuery(new URL(http.req.url).searchParams.entries()))
   const names = http.req.header('offered-filters')
-  const watched = names ? watchFilters(query, names) : undefined
+  const params = Object.fromEntries(Object.entries(http.req.param() as Record<string, string>))
+  const watched = names ? watchFilters(query, params, names) : undefined
   http.set('unread', watched?.unread)
   const context = {
     database,
@@ -108,7 +109,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
     path: http.req.path,
     header: name => http.req.header(name),
-    params: Object.fromEntries(Object.entries(http.req.param() as Record<string, string>)),
+    params,
     query: watched?.query ?? query,
     body: {},
     can: () => false,

@@ -24,7 +24,8 @@ export const asking = <Asking extends Pick<Context, 'query'>>(context: Asking, c
  * Finds filters without effect. A page under development sends the names of its filters, also if they are empty. `unread`
  * returns the names that the endpoint did not look for. A copy of the query made without `asking` is not watched.
  */
-export const watchFilters = (query: Query, names: string) => {
-  const read = new Set<unknown>()
+export const watchFilters = (query: Query, params: Context['params'], names: string) => {
+  // The path may contain one of them, as in `hotels/{hotel_id}/rooms`.
+  const read = new Set<unknown>(Object.keys(params))
   return { query: watch(query, read), unread: () => names.split(',').filter(name => !read.has(name)) }
 }

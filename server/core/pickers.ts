@@ -1,3 +1,4 @@
+import { asking } from './asking'
 import type { Context } from './context'
 import { refusalOf, type Access, type Endpoint } from './endpoint'
 import type { Query } from './query'
