@@ -9,10 +9,10 @@ export type FieldType =
 /** Columns of twelve, or columns by breakpoint. */
 export type Grid = number | string | Record<string, number | string | undefined>
 
-/** A field of this record. What only the form knows begins with an underscore, and is never sent. */
+/** The name of a field of this record. A name with an underscore is a value only for the form, which is never sent. */
 export type NameIn<Row> = string extends keyof Row ? string : (KeyOf<Row> & string) | `_${string}`
 
-/** Of records of several kinds, those that any of them has. */
+/** The fields that records of any of these types have. */
 export type KeyOf<Row> = Row extends unknown ? keyof Row : never
 
 export interface FieldSelect<Name extends string = string> {
@@ -34,7 +34,7 @@ export interface FieldSelect<Name extends string = string> {
   model?: Name
 }
 
-/** One field of a record form, whose record has a field of this name. */
+/** One field of a record form. `Name` is its name in the record. */
 export interface CrudFormField<Name extends string = string> {
   key: Name
   /** A text or message key. */
@@ -71,10 +71,10 @@ export interface CrudFormField<Name extends string = string> {
   preset?: string
 }
 
-/** The fields of a record's form: a name that the record does not have is an error. */
+/** The fields of a record's form. A name that the record does not have is an error. */
 export type FormFields<Row> = CrudFormField<NameIn<Row>>[]
 
-/** Fields that are described apart from a form: it sees whether its record has them. */
+/** For fields that are described outside of a form. The form then checks whether its record has them. */
 export function formFields<const Name extends string>(fields: CrudFormField<Name>[]): CrudFormField<Name>[]
 export function formFields<const Name extends string, Place extends string>(
   fields: Record<Place, CrudFormField<Name>>,
@@ -83,7 +83,7 @@ export function formFields(fields: unknown) {
   return fields
 }
 
-/** For several fields that differ in name and label: `const price = fieldLike({ type: 'number', min: 0 })`. */
+/** Makes similar fields with different names and labels: `const price = fieldLike({ type: 'number', min: 0 })`. */
 export const fieldLike =
   (usual: Partial<Omit<CrudFormField, 'key' | 'idAs' | 'select'>>) =>
   <Name extends string>(
@@ -153,13 +153,13 @@ export const trimmed = (fields: CrudFormField[], values: AnyRecord): AnyRecord =
   return sent
 }
 
-/** What a record has filled in. The rest of its form begins as in a new one. */
+/** Leaves out empty values, so that the form begins with its usual ones instead. */
 export const filled = <Values extends object>(values: Values) =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value !== null)) as Partial<Values>
 
 const idOf = (picked?: AnyRecord | null) => picked?.id ?? null
 
-/** What goes out of a form, whose fields may pick records. */
+/** The values as they are sent: picked records as their ids, and no values that are only for the form. */
 export const withIds = (fields: CrudFormField[], values: AnyRecord): AnyRecord => {
   let sent = Object.fromEntries(Object.entries(values).filter(([name]) => !name.startsWith('_')))
   for (const { key, idAs } of fields) {

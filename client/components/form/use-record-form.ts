@@ -14,12 +14,12 @@ import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
 import { typedSince } from './typed-since'
 
-/** An unfinished value of a form can be anything: what its `blank` begins with nothing, or with an empty list, too. */
+/** A value that begins as null or as an empty list can become anything. */
 type Opened<Own> = { [Name in keyof Own]: Own[Name] extends null | undefined | never[] ? any : Own[Name] }
-/** Names that are put together at run time say nothing. */
+/** Leaves out an object whose names are known only at run time. */
 type Named<Own> = string extends keyof Own ? unknown : Own
 
-/** What a form holds: the fields of its record, and what it begins with beyond them. Where neither is known, anything. */
+/** The values of a form: the fields of its record, and those of its `blank`. If neither is known, they can be anything. */
 export type FormValues<Row, Own = unknown> = unknown extends Row
   ? Opened<Named<Own>> & AnyRecord
   : [KeyOf<Row> | keyof Named<Own>] extends [never]
@@ -31,7 +31,7 @@ type Loaded<Row> = [KeyOf<Row>] extends [never] ? AnyRecord : { [Name in KeyOf<R
 
 type FieldsOf<Row, Own> = FormFields<FormValues<Row, Own>>
 
-/** The store's collection says what the form's record is, or else the answer of its own `get`. */
+/** The type of the form's record, from the answer of its own `get` or from the store's collection. */
 type RecordIn<Store, Name, Found> = unknown extends Found
   ? RowIn<Store, Name>
   : Found extends undefined
@@ -55,7 +55,7 @@ export interface RecordFormOptions<Store, Name, Found, Own, Row = RecordIn<Store
   fields?: MaybeRef<FieldsOf<Row, Own>> | ((values: FormValues<Row, Own>) => FieldsOf<Row, Own>)
   /** Rules beyond those of the fields. */
   rules?: ValidationArgs | ((values: FormValues<Row, Own>) => ValidationArgs)
-  /** Turns a loaded record into the form's values. Usually these are the fields of the same names. */
+  /** Returns the form's values for a loaded record. `usual` contains the record's fields with the same names. */
   read?: (record: Loaded<Row>, usual: Partial<FormValues<Row, Own>>) => Partial<FormValues<Row, Own>>
   /** What is sent; by default the values. */
   payload?: (values: FormValues<Row, Own>, record: Loaded<Row>) => AnyRecord
