@@ -14,7 +14,10 @@ export const offerFilters = (names: () => string[]) => {
 
 /** Tells the server which filters the page offers, including the empty ones that are not in the query. */
 export const filterHeader = (params: Record<string, any> = {}): Record<string, string> => {
-  const names = [...panels].flatMap(namesOf => namesOf()).filter(name => name in params).map(name => name.split('[', 1)[0])
+  const names = [...panels]
+    .flatMap(namesOf => namesOf())
+    .filter(name => name in params)
+    .map(name => name.split('[', 1)[0])
   return names.length ? { 'offered-filters': [...new Set(names)].join() } : {}
 }
 

@@ -16,7 +16,8 @@ const watch = (query: Query, read: Set<unknown>): Query => {
 /** The same request with other values for some fields of its query; `undefined` removes one. */
 export const asking = <Asking extends Pick<Context, 'query'>>(context: Asking, changes: Query): Asking => {
   const known = watched.get(context.query)
-  const query = { ...(known?.query ?? context.query), ...changes }
+  const values = Object.entries({ ...(known?.query ?? context.query), ...changes })
+  const query = Object.fromEntries(values.filter(([, value]) => value !== undefined))
   return { ...context, query: known ? watch(query, known.read) : query }
 }
 
