@@ -318,6 +318,8 @@ it('builds a form from descriptions, in which one choice can depend on another',
     { key: 'size', type: 'select', defaultValue: 2, select: { options: [{ label: 'Large', value: 2 }] } },
     { key: 'code', hidden: true, defaultValue: 'h' },
     { key: 'owner', idAs: 'owner_id', hidden: true, defaultValue: { id: 9, name: 'Mona' } },
+    { key: 'tags', idAs: 'tags', hidden: true, defaultValue: [{ id: 4 }] },
+    { key: '_opened', hidden: true, defaultValue: true },
     {
       key: 'state',
       type: 'select',
@@ -345,7 +347,7 @@ it('builds a form from descriptions, in which one choice can depend on another',
     await vi.waitFor(() => expect(root.querySelector('.n-button--loading, [aria-busy=true]')).toBeNull())
   }
   await submit()
-  const blank = { name: { ar: 'x', en: 'x' }, size: 2, code: 'h', owner_id: 9, state: null, state_id: null }
+  const blank = { name: { ar: 'x', en: 'x' }, size: 2, code: 'h', owner_id: 9, tags: [4], state: null, state_id: null }
   await vi.waitFor(() => expect(arrived(create)).toEqual([blank]))
 
   await form.setForm({ id: 3 })
