@@ -4,6 +4,7 @@ import { saveFile } from './files-out'
 import { randomId } from './helpers/random'
 import { locale } from './i18n'
 import { keyOf, withKey } from './once'
+import { filterHeader, reportUnread } from './offered-filters'
 import { ownStorage } from './own-storage'
 import { tellChange } from './renewal'
 import { useAlertStore } from './stores/alert'
@@ -272,6 +273,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
       headers: {
         ...defaults.headers,
         ...(key && { 'idempotency-key': key }),
+        ...(method === 'GET' && filterHeader(config.params)),
         ...config.headers,
         ...stampedHeaders(centralConnection, data),
       },
@@ -282,6 +284,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
     try {
       const answer = await transport.send(prepared)
       answer.data = withFileHost(answer.data)
+      reportUnread(config.url, answer.headers)
       if (!isSilent(answer)) reportAnswer(answer)
       if (isChange(prepared)) tellChange()
       return answer

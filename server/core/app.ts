@@ -3,6 +3,7 @@ import { cors } from 'hono/cors'
 import { offsetOfZone, timeZoneNamed, zoneBehind } from '@contract/time-zones'
 import { serverSettings } from '../settings'
 import { Written } from './answers'
+import { watchFilters } from './asking'
 import { mayBeLarge, readBody } from './body'
 import { callers } from './callers'
 import { inTransaction, transaction, type Context } from './context'
@@ -94,6 +95,11 @@ const asJson = (http: HttpContext, value: unknown, status: Refusal['status'] | 2
 
 const answer = async (http: HttpContext, database: Database, endpoint: Endpoint, locale: Locale) => {
   const { name, minutes } = callerClock(http)
+  const query = unmarked(readQuery(new URL(http.req.url).searchParams.entries()))
+  const names = http.req.header('offered-filters')
+  const params = Object.fromEntries(Object.entries(http.req.param() as Record<string, string>))
+  const watched = names ? watchFilters(query, params, names) : undefined
+  http.set('unread', watched?.unread)
   const context = {
     database,
     locale,
@@ -103,8 +109,8 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
     path: http.req.path,
     header: name => http.req.header(name),
-    params: Object.fromEntries(Object.entries(http.req.param() as Record<string, string>)),
-    query: unmarked(readQuery(new URL(http.req.url).searchParams.entries())),
+    params,
+    query: watched?.query ?? query,
     body: {},
     can: () => false,
   } as Partial<Context> as Context
@@ -148,11 +154,13 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
 }
 
 export const createApp = (database: Database, endpoints: Endpoint[]) => {
-  const app = new Hono<{ Variables: { tenant?: number } }>().basePath('/tenancy')
+  const app = new Hono<{ Variables: { tenant?: number; unread?(): string[] } }>().basePath('/tenancy')
   app.use(cors({ origin: '*', exposeHeaders: ['content-disposition'], maxAge: 600 }))
   app.use(async (http, next) => {
     await next()
     http.res.headers.set('x-content-type-options', 'nosniff')
+    const unread = http.res.ok ? http.get('unread')?.() : undefined
+    if (unread?.length) http.res.headers.set('unread-filters', unread.join())
     const tenant = http.get('tenant')
     // A refused request may claim any length, so only its answer is counted.
     if (tenant) countTraffic(database, tenant, http.res.ok ? [http.req.raw, http.res] : [http.res])

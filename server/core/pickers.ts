@@ -1,3 +1,4 @@
+import { asking } from './asking'
 import type { Context } from './context'
 import { refusalOf, type Access, type Endpoint } from './endpoint'
 import type { Query } from './query'
@@ -39,6 +40,9 @@ export const alsoForPickers = (endpoint: Endpoint, { names, params = [], app = e
  */
 export const offering = (defaults: Query, list: Endpoint): Endpoint => ({
   ...list,
-  answer: (context: Context) =>
-    list.answer(context.query.page ? context : { ...context, query: { ...defaults, ...context.query } }),
+  answer(context: Context) {
+    if (context.query.page) return list.answer(context)
+    const missing = Object.entries(defaults).filter(([name]) => !(name in context.query))
+    return list.answer(asking(context, Object.fromEntries(missing)))
+  },
 })

@@ -2,6 +2,7 @@ import { and, isNull, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { visibility } from './access'
 import { paged, paging } from './answers'
+import { asking } from './asking'
 import type { Context } from './context'
 import { jsonRowsOf } from './database'
 import { asDay, localTime, today } from './dates'
@@ -122,7 +123,9 @@ const readersOf = (context: Context) => {
 
 const scopeOf = (context: Context, keysToSeeAll: string[]) => {
   const { query } = context
-  const period = askedPeriod(context)
+  /** Read only when it is needed, because a report without a period must not count as one that reads it. */
+  let known: unknown[] | undefined
+  const period = () => (known ??= askedPeriod(context))
   const allOf = (conditions: (SQL | undefined)[]) => and(...conditions) ?? everything
 
   const oneOf = (column: PgColumn, value: unknown) => {
@@ -137,7 +140,10 @@ const scopeOf = (context: Context, keysToSeeAll: string[]) => {
     context,
     ...readersOf(context),
     /** The first and last day of the period, if it has them. */
-    days: { first: asDay(period[0], context), last: asDay(period[1], context) },
+    get days() {
+      const [first, last] = period().map(border => asDay(border, context))
+      return { first, last }
+    },
     /** Only records of members whose records the caller may see. If the query names members, only theirs. */
     member: (column: PgColumn | SQL) =>
       allOf([
@@ -159,14 +165,14 @@ const scopeOf = (context: Context, keysToSeeAll: string[]) => {
      */
     during: (column: PgColumn, ...fields: string[]) =>
       allOf(
-        (fields.length ? fields.map(field => asRange(query[field])) : [period]).map(range =>
+        (fields.length ? fields.map(field => asRange(query[field])) : [period()]).map(range =>
           during(column, range, context),
         ),
       ),
     /** Only records before the period; none if the period has no beginning. */
-    before: (column: PgColumn) => sql`(not (${during(column, period.slice(0, 1), context) ?? everything}))`,
+    before: (column: PgColumn) => sql`(not (${during(column, period().slice(0, 1), context) ?? everything}))`,
     /** Only records up to the end of the period. */
-    until: (column: PgColumn) => during(column, ['none', ...period.slice(1)], context) ?? everything,
+    until: (column: PgColumn) => during(column, ['none', ...period().slice(1)], context) ?? everything,
     /**
      * Only records with one of the values in these query fields. Without `fields`, the field has the name of the
      * column. "none" stands for an empty value.
@@ -212,8 +218,8 @@ export interface ReportScope extends ReturnType<typeof scopeOf> {
 }
 
 /** Conditions and values for the SQL of a report. They follow the caller's query and what he may see. */
-export const reportScope = (context: Context, keysToSeeAll: string[]): ReportScope => ({
-  ...scopeOf(context, keysToSeeAll),
-  asking: (changes, moreKeys = []) =>
-    reportScope({ ...context, query: { ...context.query, ...changes } }, [...keysToSeeAll, ...moreKeys]),
-})
+export const reportScope = (context: Context, keysToSeeAll: string[]): ReportScope =>
+  Object.assign(scopeOf(context, keysToSeeAll), {
+    asking: (changes: Context['query'], moreKeys: string[] = []) =>
+      reportScope(asking(context, changes), [...keysToSeeAll, ...moreKeys]),
+  })

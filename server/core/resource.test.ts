@@ -51,6 +51,16 @@ test('a refused record counts as missing, but a failure is not taken for one', a
   await expect(failing(new Error('connection lost'))).rejects.toThrow('connection lost')
 })
 
+test('a page under development learns which of its filters an endpoint does not read', async () => {
+  const { owner } = await company()
+  const unread = async (path: string, filters: string) =>
+    (await owner.get(path, { 'offered-filters': filters })).headers.get('unread-filters')
+  expect(await unread(areas, 'search,date_range,nmae')).toBe('date_range,nmae')
+  // This report reads the filters from a copy of its query, for other periods.
+  expect(await unread('modules/crm/reports/yearly-sales-statistics', 'industry_id,nmae')).toBe('nmae')
+  expect((await owner.get(areas)).headers.get('unread-filters')).toBeNull()
+})
+
 test('wrong input is refused with every wrong field and stores nothing', async () => {
   const { owner } = await company()
   const refused = await owner.post(areas, { name: '', state_id: 123456 }, { 'client-locale': 'ar' })

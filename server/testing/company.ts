@@ -12,6 +12,7 @@ export interface Answer<T = any> {
   status: number
   body: T
   bytes: number
+  headers: Headers
 }
 
 const caller = (app: ReturnType<typeof createApp>, identity: Record<string, string>) => {
@@ -46,8 +47,11 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
         return (found ??= read())
       },
     }
-    // Only benches need it. It is hidden from tests that compare whole answers.
-    return Object.defineProperty(answer as typeof answer & { bytes: number }, 'bytes', { value: bytes.byteLength })
+    // Few callers need these. They are hidden from tests that compare whole answers.
+    return Object.defineProperties(answer as Answer, {
+      bytes: { value: bytes.byteLength },
+      headers: { value: response.headers },
+    })
   }
   return {
     get: (path: string, more?: Record<string, string>) => send('GET', path, undefined, more),

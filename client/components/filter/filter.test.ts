@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { h, nextTick, reactive, ref } from 'vue'
 import { pickedDate, shownDate } from '@/components/date/values'
+import { apiClient, transport } from '@/core/http'
 import { tellChange } from '@/core/renewal'
 import { useCacheStore } from '@/core/stores/cache'
 import { useMessageStore } from '@/core/stores/message'
@@ -199,3 +200,12 @@ test.each([
   ['a month', day('2026-03-01'), { picker: 'month' }, { month: 2, year: 2026 }],
   ['a year', 2026, { picker: 'year' }, 2026],
 ] as const)('writes %s', (_, reported, options, written) => expect(writtenDates(reported, options)).toEqual(written))
+
+it('reports a filter that the endpoint does not read', async () => {
+  panel([search])
+  const reported = vi.spyOn(console, 'error').mockImplementation(() => {})
+  transport.send = async ({ headers }) => ({ data: {}, headers: { 'unread-filters': headers['offered-filters'] } })
+  await apiClient.get('modules/hr/jobs', { params: { search: null, page: 1 } })
+  expect(reported).toHaveBeenCalledWith('The endpoint modules/hr/jobs does not read the filters: search')
+  reported.mockRestore()
+})

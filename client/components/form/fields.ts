@@ -7,9 +7,15 @@ export type FieldType =
   'text' | 'textarea' | 'password' | 'text-locale' | 'number' | 'switch' | 'select' | 'location' | 'date'
 
 /** Columns of twelve, or columns by breakpoint. */
-export type Grid = number | string | Record<string, number | string>
+export type Grid = number | string | Record<string, number | string | undefined>
 
-export interface FieldSelect {
+/** The name of a field of this record. A name with an underscore is a value only for the form, which is never sent. */
+export type NameIn<Row> = string extends keyof Row ? string : (KeyOf<Row> & string) | `_${string}`
+
+/** The fields that records of any of these types have. */
+export type KeyOf<Row> = Row extends unknown ? keyof Row : never
+
+export interface FieldSelect<Name extends string = string> {
   options?: AnyRecord[]
   /** The options come from `fetch`, as the user types. */
   remote?: boolean
@@ -23,14 +29,14 @@ export interface FieldSelect {
   /** The entry of the chosen option that becomes the value. */
   valueSourceName?: string
   /** The key under which the value is kept, if not the field's own. */
-  valueName?: string
+  valueName?: Name
   /** Where the form's record keeps the whole chosen option. */
-  model?: string
+  model?: Name
 }
 
-/** One field of a record form. */
-export interface CrudFormField {
-  key: string
+/** One field of a record form. `Name` is its name in the record. */
+export interface CrudFormField<Name extends string = string> {
+  key: Name
   /** A text or message key. */
   label?: string
   /** Message key of a line under the control. */
@@ -40,8 +46,8 @@ export interface CrudFormField {
   control?: Component
   attributes?: AnyRecord
   /** Sends only the id of the picked record, or the ids of several, under this name: "member_id". */
-  idAs?: string
-  rules?: Record<string, ValidationRule | ((value: any) => boolean)>
+  idAs?: Name | `${Name}_id` | `${string}_ids`
+  rules?: Record<string, ValidationRule | ((value: any) => boolean) | undefined>
   defaultValue?: any
   /** After somebody has changed it; a record that loads changes nothing. */
   changed?: (value: any) => unknown
@@ -61,17 +67,43 @@ export interface CrudFormField {
   /** Stands beside a number. */
   unit?: string
   date?: { format?: string; timePicker?: boolean; autoApply?: boolean; minDate?: Date }
-  select?: FieldSelect
+  select?: FieldSelect<Name>
   preset?: string
 }
 
+/** The fields of a record's form. A name that the record does not have is an error. */
+export type FormFields<Row> = CrudFormField<NameIn<Row>>[]
+
+/** For fields that are described outside of a form. The form then checks whether its record has them. */
+export function formFields<const Name extends string>(fields: CrudFormField<Name>[]): CrudFormField<Name>[]
+export function formFields<const Name extends string, Place extends string>(
+  fields: Record<Place, CrudFormField<Name>>,
+): Record<Place, CrudFormField<Name>>
+export function formFields(fields: unknown) {
+  return fields
+}
+
+/** Makes similar fields with different names and labels: `const price = fieldLike({ type: 'number', min: 0 })`. */
+export const fieldLike =
+  (usual: Partial<Omit<CrudFormField, 'key' | 'idAs' | 'select'>>) =>
+  <Name extends string>(
+    key: Name,
+    label: string,
+    more?: Partial<CrudFormField<NoInfer<Name>>>,
+  ): CrudFormField<Name> => ({
+    key,
+    label,
+    ...usual,
+    ...more,
+  })
+
 /** Always one of some options, whose labels are texts or message keys. */
-export const choiceField = (
-  key: string,
+export const choiceField = <Name extends string>(
+  key: Name,
   label: string,
   options: readonly AnyRecord[],
-  more?: Partial<CrudFormField>,
-): CrudFormField => ({
+  more?: Partial<CrudFormField<NoInfer<Name>>>,
+): CrudFormField<Name> => ({
   key,
   label,
   type: 'select',
@@ -121,14 +153,19 @@ export const trimmed = (fields: CrudFormField[], values: AnyRecord): AnyRecord =
   return sent
 }
 
+/** Leaves out empty values, so that the form begins with its usual ones instead. */
+export const filled = <Values extends object>(values: Values) =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== null)) as Partial<Values>
+
 const idOf = (picked?: AnyRecord | null) => picked?.id ?? null
 
-/** What goes out of a form whose fields pick records. */
-export const withIds = (fields: CrudFormField[], { ...sent }: AnyRecord): AnyRecord => {
+/** The values as they are sent: picked records as their ids, and no values that are only for the form. */
+export const withIds = (fields: CrudFormField[], values: AnyRecord): AnyRecord => {
+  let sent = Object.fromEntries(Object.entries(values).filter(([name]) => !name.startsWith('_')))
   for (const { key, idAs } of fields) {
     if (!idAs || !(key in sent)) continue
-    sent[idAs] = Array.isArray(sent[key]) ? sent[key].map(idOf) : idOf(sent[key])
-    delete sent[key]
+    const { [key]: picked, ...others } = sent
+    sent = { ...others, [idAs]: Array.isArray(picked) ? picked.map(idOf) : idOf(picked) }
   }
   return sent
 }

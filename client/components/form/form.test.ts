@@ -8,7 +8,7 @@ import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import CrudForm from './CrudForm.vue'
 import { cellClass, type CrudFormField } from './fields'
-import { useRecordForm, type RecordFormOptions, type RecordFormState } from './use-record-form'
+import { useRecordForm, type RecordFormState } from './use-record-form'
 
 const name: CrudFormField = { key: 'name', rules: { required } }
 
@@ -18,7 +18,7 @@ const usual = [name, { key: 'note', defaultValue: 'blank' }]
 const arrived = ({ mock }: { mock: { calls: unknown[][] } }) =>
   mock.calls.map(([sent]) => JSON.parse(JSON.stringify(sent)))
 
-const openForm = (actions: Record<string, any> = {}, fields: RecordFormOptions<any>['fields'] = usual, more = {}) => {
+const openForm = (actions: Record<string, any> = {}, fields: any = usual, more = {}) => {
   const emitted: string[] = []
   const given = {
     get: vi.fn(async (id: any) => ({ id, name: `record ${id}`, note: 'kept', other: true })),
@@ -162,7 +162,7 @@ it('keeps its key until the record is stored', async () => {
 })
 
 it('lets its fields follow its values, and comes to rest', async () => {
-  const { form } = openForm({}, values => (values.name === 'Clerk' ? usual : [name]))
+  const { form } = openForm({}, (values: any) => (values.name === 'Clerk' ? usual : [name]))
   form.values.name = 'Clerk'
   await nextTick()
   expect(form.values).toEqual({ name: 'Clerk', note: 'blank' })
@@ -278,7 +278,11 @@ it('goes on with the saved record while another form inside it holds unsaved wor
   let outer!: RecordFormState
   let inner!: RecordFormState
   const emitted: string[] = []
-  const actions = { get: async (id: unknown) => ({ id }), create: vi.fn(), update: async (sent: any) => sent }
+  const actions = {
+    get: async (id: unknown): Promise<any> => ({ id }),
+    create: vi.fn(),
+    update: async (sent: any) => sent,
+  }
   const started = (emit: (event: string) => void) => useRecordForm({ actions, fields: [{ key: 'name' }], emit })
   const Inner = defineComponent(() => {
     inner = started(() => {})
@@ -314,6 +318,8 @@ it('builds a form from descriptions, in which one choice can depend on another',
     { key: 'size', type: 'select', defaultValue: 2, select: { options: [{ label: 'Large', value: 2 }] } },
     { key: 'code', hidden: true, defaultValue: 'h' },
     { key: 'owner', idAs: 'owner_id', hidden: true, defaultValue: { id: 9, name: 'Mona' } },
+    { key: 'tags', idAs: 'tags', hidden: true, defaultValue: [{ id: 4 }] },
+    { key: '_opened', hidden: true, defaultValue: true },
     {
       key: 'state',
       type: 'select',
@@ -341,7 +347,7 @@ it('builds a form from descriptions, in which one choice can depend on another',
     await vi.waitFor(() => expect(root.querySelector('.n-button--loading, [aria-busy=true]')).toBeNull())
   }
   await submit()
-  const blank = { name: { ar: 'x', en: 'x' }, size: 2, code: 'h', owner_id: 9, state: null, state_id: null }
+  const blank = { name: { ar: 'x', en: 'x' }, size: 2, code: 'h', owner_id: 9, tags: [4], state: null, state_id: null }
   await vi.waitFor(() => expect(arrived(create)).toEqual([blank]))
 
   await form.setForm({ id: 3 })

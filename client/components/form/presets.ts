@@ -28,5 +28,5 @@ const presets: Record<string, () => Template> = {
   }),
 }
 
-export const withPresets = (fields: CrudFormField[]): CrudFormField[] =>
-  fields.map(field => ({ ...field, ...presets[field.preset ?? '']?.() }))
+export const withPresets = <const Name extends string>(fields: CrudFormField<Name>[]): CrudFormField<Name>[] =>
+  fields.map(field => ({ ...field, ...(presets[field.preset ?? '']?.() as Partial<CrudFormField<Name>>) }))

@@ -1,6 +1,6 @@
 import { required } from '@vuelidate/validators'
 import AppDatepicker from '@/components/date/AppDatepicker.vue'
-import type { CrudFormField } from './fields'
+import { fieldLike } from './fields'
 
 export const timePicker = {
   control: AppDatepicker,
@@ -8,9 +8,4 @@ export const timePicker = {
 }
 
 /** A time of day that must be given; `timeOfDay` and `momentOfTime` translate it. */
-export const timeField = (key: string, label: string): CrudFormField => ({
-  key,
-  label,
-  ...timePicker,
-  rules: { required },
-})
+export const timeField = fieldLike({ ...timePicker, rules: { required } })

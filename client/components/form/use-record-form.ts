@@ -1,37 +1,67 @@
 import useVuelidate, { type ValidationArgs } from '@vuelidate/core'
-import { computed, inject, provide, reactive, ref, unref, watch, type MaybeRef, type Ref } from 'vue'
+import { computed, inject, provide, reactive, ref, unref, watch, type MaybeRef } from 'vue'
 import { chosenApproval } from '@/components/approvals/approval'
 import { changesOf } from '@/core/changes'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { onceSender } from '@/core/once'
-import { crudOf, type CollectionCrud, type CollectionOf } from '@/core/store'
+import { crudOf, type CollectionOf, type RowIn } from '@/core/store'
 import { isSameWork, useUnsavedValues } from '@/core/unsaved'
-import { blankOf, rulesOf, targetOf, trimmed, withIds, type CrudFormField } from './fields'
+import { blankOf, rulesOf, targetOf, trimmed, withIds, type FormFields, type KeyOf } from './fields'
 import { apart, changedBetween, clashesOf, prefersNewer, together } from './meanwhile'
 import { ofOthersKey } from './of-others'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
 import { typedSince } from './typed-since'
 
-export interface RecordFormOptions<Values extends AnyRecord, Store = object> {
+/** A value that begins as null or as an empty list can become anything. */
+type Opened<Own> = { [Name in keyof Own]: Own[Name] extends null | undefined | never[] ? any : Own[Name] }
+/** Leaves out an object whose names are known only at run time. */
+type Named<Own> = string extends keyof Own ? unknown : Own
+
+/** The values of a form: the fields of its record, and those of its `blank`. If neither is known, they can be anything. */
+export type FormValues<Row, Own = unknown> = unknown extends Row
+  ? Opened<Named<Own>> & AnyRecord
+  : [KeyOf<Row> | keyof Named<Own>] extends [never]
+    ? AnyRecord
+    : Opened<Named<Own>> & { [Name in Exclude<KeyOf<Row>, keyof Named<Own>> | `_${string}`]?: any }
+
+/** The record that a form has loaded. */
+type Loaded<Row> = [KeyOf<Row>] extends [never] ? AnyRecord : { [Name in KeyOf<Row>]?: any }
+
+type FieldsOf<Row, Own> = FormFields<FormValues<Row, Own>>
+
+/** The type of the form's record, from the answer of its own `get` or from the store's collection. */
+type RecordIn<Store, Name, Found> = unknown extends Found
+  ? RowIn<Store, Name>
+  : Found extends undefined
+    ? object
+    : Found
+
+export type FormEmit = (event: any, ...given: any[]) => void
+
+export interface RecordFormOptions<Store, Name, Found, Own, Row = RecordIn<Store, Name, Found>> {
   store?: Store
-  collection?: CollectionOf<NoInfer<Store>>
+  collection?: Name
   /** In place of the actions of a store's collection. */
-  actions?: Pick<CollectionCrud, 'get' | 'create' | 'update'>
-  /** What the form asks for; it gives blank values, rules and controls, and may follow the values. */
-  fields?: MaybeRef<CrudFormField[]> | ((values: NoInfer<Values>) => CrudFormField[])
+  actions?: {
+    get(id?: Id | null, params?: AnyRecord, forceFetch?: boolean): Promise<Found>
+    create(values: any): Promise<any>
+    update(values: any): Promise<any>
+  }
   /** What a new record starts from beyond the fields; made anew each time. */
-  blank?: () => Values
+  blank?: () => Own
+  /** What the form asks for; it gives blank values, rules and controls, and may follow the values. */
+  fields?: MaybeRef<FieldsOf<Row, Own>> | ((values: FormValues<Row, Own>) => FieldsOf<Row, Own>)
   /** Rules beyond those of the fields. */
-  rules?: ValidationArgs | ((values: Values) => ValidationArgs)
-  /** Turns a loaded record into the form's values; by default the entries that the blank has. */
-  read?: (record: AnyRecord, values: Values) => Partial<Values>
+  rules?: ValidationArgs | ((values: FormValues<Row, Own>) => ValidationArgs)
+  /** Returns the form's values for a loaded record. `usual` contains the record's fields with the same names. */
+  read?: (record: Loaded<Row>, usual: Partial<FormValues<Row, Own>>) => Partial<FormValues<Row, Own>>
   /** What is sent; by default the values. */
-  payload?: (values: Values, record: AnyRecord) => AnyRecord
+  payload?: (values: FormValues<Row, Own>, record: Loaded<Row>) => AnyRecord
   /** Of a stored record only what a person has changed is sent, beside these. True: its endpoint takes everything at once. */
   sendsAlways?: readonly string[] | true
-  emit: (event: any, ...given: any[]) => void
+  emit: FormEmit
 }
 
 /** What follows a save: the form closes, goes on with the saved record, or is ready for another new one. */
@@ -41,16 +71,29 @@ export type AfterSave = 'close' | 'stay' | 'another'
  * The one way in which a record is created or edited. Every opening starts from blank values, and nothing can be
  * saved until the record has loaded, so no value ever passes from one record into another.
  */
-export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extends object = object>(
-  options: RecordFormOptions<Values, Store>,
-) => {
+export const useRecordForm = <
+  Store extends object,
+  const Name extends CollectionOf<NoInfer<Store>>,
+  Found = unknown,
+  Own = unknown,
+>(
+  options: RecordFormOptions<Store, Name, Found, Own>,
+) =>
+  recordForm(options as unknown as AnyOptions) as unknown as RecordFormState<
+    FormValues<RecordIn<Store, Name, Found>, Own>,
+    Loaded<RecordIn<Store, Name, Found>>
+  >
+
+type AnyOptions = RecordFormOptions<object, string, any, AnyRecord>
+
+const recordForm = (options: AnyOptions) => {
   const { emit } = options
   const { get, create, update } = options.actions ?? crudOf(options.store!, options.collection!)
-  const values = ref({ ...options.blank?.() }) as Ref<Values>
+  const values = ref<AnyRecord>({ ...options.blank?.() })
   const fields = computed(
     () => (typeof options.fields === 'function' ? options.fields(values.value) : unref(options.fields)) ?? [],
   )
-  const blank = () => copyOf({ ...blankOf(fields.value), ...options.blank?.() }) as Values
+  const blank = () => copyOf<AnyRecord>({ ...blankOf(fields.value), ...options.blank?.() })
   values.value = blank()
 
   /** The record as loaded, with what pickers keep beside it. */
@@ -68,13 +111,13 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   /** While a saved form fades away, a second click must not save it again. */
   const closed = ref(false)
   /** What a person says in these values. */
-  const wordsIn = ({ approval, ...given }: Values): AnyRecord =>
+  const wordsIn = ({ approval, ...given }: AnyRecord): AnyRecord =>
     apart(approval === undefined ? given : { ...given, approval: chosenApproval(approval) })
   /** What is sent of values. */
-  const sentOf = (given: Values, of: AnyRecord): AnyRecord =>
+  const sentOf = (given: AnyRecord, of: AnyRecord): AnyRecord =>
     apart(withIds(fields.value, options.payload?.(given, of) ?? trimmed(fields.value, given)))
   /** The same of values that nobody has checked, and of which there may be nothing to send yet. */
-  const sentOfAny = (given: Values, of: AnyRecord): AnyRecord => {
+  const sentOfAny = (given: AnyRecord, of: AnyRecord): AnyRecord => {
     try {
       return sentOf(given, of)
     } catch {
@@ -117,11 +160,12 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   }
 
   /** The values that a record has in this form. */
-  const readFrom = (found: AnyRecord, known: Values): Partial<Values> => {
+  const readFrom = (found: AnyRecord, known: AnyRecord): AnyRecord => {
     const names = Object.keys(known).filter(key => found[key] !== undefined)
-    return options.read?.(found, known) ?? copyOf(Object.fromEntries(names.map(key => [key, found[key]])) as Values)
+    const usual = copyOf(Object.fromEntries(names.map(key => [key, found[key]])))
+    return options.read?.(found, usual) ?? usual
   }
-  const valuesIn = (found: AnyRecord): Values => {
+  const valuesIn = (found: AnyRecord): AnyRecord => {
     const start = blank()
     return { ...start, ...readFrom(copyOf(found), start) }
   }
@@ -294,4 +338,11 @@ export const useRecordForm = <Values extends AnyRecord = AnyRecord, Store extend
   })
 }
 
-export type RecordFormState = ReturnType<typeof useRecordForm<any, any>>
+type AnyForm = ReturnType<typeof recordForm>
+
+export interface RecordFormState<Values = any, Loaded = any> extends Omit<AnyForm, 'fields' | 'values' | 'record'> {
+  fields: FormFields<Values>
+  values: Values
+  /** The record as loaded, with what pickers keep beside it. */
+  record: Loaded
+}

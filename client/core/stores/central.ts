@@ -41,11 +41,11 @@ export const useCentralStore = appStore(
     invoice_templates: collection({ ...cached, path: '/invoices/templates' }),
   },
   ({ industries, countries, states, currencies, static_pages, invoice_templates }) => {
-    const fetchCountries = async (params: AnyRecord = {}) => {
+    const fetchCountries = async ({ search, ...params }: AnyRecord = {}) => {
       const fetched = await countries.refetch(params, true)
-      const search = String(params.search ?? '').toLowerCase()
-      if (!search || !fetched?.data) return fetched
-      return { ...fetched, data: fetched.data.filter(({ name }) => name.toLowerCase().includes(search)) }
+      const wanted = String(search ?? '').toLowerCase()
+      if (!wanted || !fetched?.data) return fetched
+      return { ...fetched, data: fetched.data.filter(({ name }) => name.toLowerCase().includes(wanted)) }
     }
 
     const searchCurrencies = async (text = '') => {

@@ -3,6 +3,7 @@ import type { ExchangeRate } from '@server/modules/common/exchange-rates'
 import type { Customer, CustomerField } from '@server/modules/customers/record'
 import type { Item, ItemCategory, ItemIngredient } from '@server/modules/items/record'
 import type { SalesCost, SalesOrder, SalesOrderCost } from '@server/modules/sales/record'
+import type { User } from '@server/modules/auth/users'
 import type { Supplier } from '@server/modules/suppliers/record'
 import type { AnyRecord, Id } from '../crud'
 import { appStore, collection, type FetchOptions } from '../store'
@@ -77,7 +78,7 @@ export const useSharedResourcesStore = appStore(
       alertMessage: 'shared.deactivate_branch_question',
       alertAction: 'shared.deactivate',
     }),
-    users: collection(),
+    users: collection<User>(),
     suppliers: collection<Supplier>(),
     timers: collection(),
     notifications: collection(),

@@ -7,7 +7,11 @@ import { currencyPrecision } from '@/core/format'
 import { useSettingsStore } from '@/core/stores/settings'
 import GaAccountSelect from '@/modules/accounting/components/GaAccountSelect.vue'
 
-export const moneyField = (key: string, label: string, more?: Partial<CrudFormField>): CrudFormField => ({
+export const moneyField = <Name extends string>(
+  key: Name,
+  label: string,
+  more?: Partial<CrudFormField<Name>>,
+): CrudFormField<Name> => ({
   key,
   label,
   control: NumberInput,
@@ -16,7 +20,7 @@ export const moneyField = (key: string, label: string, more?: Partial<CrudFormFi
 })
 
 /** The initial value is the moment when the form is opened. */
-export const dateField = (key: string, label = 'shared.date'): CrudFormField => ({
+export const dateField = <Name extends string>(key: Name, label = 'shared.date'): CrudFormField<Name> => ({
   key,
   label,
   type: 'date',
@@ -25,7 +29,11 @@ export const dateField = (key: string, label = 'shared.date'): CrudFormField => 
   defaultValue: new Date().toISOString(),
 })
 
-export const accountField = (key: string, label: string, placeholder?: string): CrudFormField => ({
+export const accountField = <Name extends string>(
+  key: Name,
+  label: string,
+  placeholder?: string,
+): CrudFormField<Name> => ({
   key,
   label,
   control: GaAccountSelect,

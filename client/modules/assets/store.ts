@@ -48,7 +48,7 @@ export const entryActions = (kind: EntryKind, asset: () => Id) => {
   const name = kind === 'asset_operations' ? 'AssetOperation' : 'AssetDeprecation'
   return {
     fetch: (params?: AnyRecord) => store[`fetch${name}s`](asset(), params),
-    get: (id?: Id | null) => store[`get${name}`](asset(), id),
+    get: (id?: Id | null): Promise<AssetOperation | AssetDeprecation> => store[`get${name}`](asset(), id),
     create: (entry: AnyRecord) => store[`store${name}`](asset(), entry),
     update: (entry: AnyRecord) => store[`update${name}`](asset(), entry),
     destroy: (id: Id) => store[`delete${name}`](asset(), id),

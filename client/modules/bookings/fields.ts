@@ -2,12 +2,12 @@ import type { CrudFormField } from '@/components/form/fields'
 import RecordPicker, { type FetchRecords } from '@/components/select/RecordPicker.vue'
 
 /** A day with its time, no earlier than another one. */
-export const momentField = (
-  key: string,
+export const momentField = <Name extends string>(
+  key: Name,
   label: string,
-  more?: Partial<CrudFormField>,
+  more?: Partial<CrudFormField<NoInfer<Name>>>,
   earliest?: string | null,
-): CrudFormField => ({
+): CrudFormField<Name> => ({
   key,
   label,
   type: 'date',
@@ -16,12 +16,12 @@ export const momentField = (
 })
 
 /** A record that is searched for by its name, and can be taken out again unless the form needs one. */
-export const pickerField = (
-  key: string,
+export const pickerField = <Name extends string>(
+  key: Name,
   label: string,
   fetch: FetchRecords,
-  { attributes, ...more }: Partial<CrudFormField> = {},
-): CrudFormField => ({
+  { attributes, ...more }: Partial<CrudFormField<NoInfer<Name>>> = {},
+): CrudFormField<Name> => ({
   key,
   label,
   control: RecordPicker,

@@ -1,5 +1,5 @@
 import { required } from '@vuelidate/validators'
-import type { CrudFormField } from '@/components/form/fields'
+import { formFields } from '@/components/form/fields'
 import { useCentralStore } from '@/core/stores/central'
 import type { Area } from '@/core/stores/shared-resources'
 
@@ -10,32 +10,33 @@ const findProvinces = async ({ country, search }: { country?: Area['country']; s
   return provinces && { data: provinces.data.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase())) }
 }
 
-export const areaFields = (): CrudFormField[] => [
-  { key: 'name', type: 'text-locale', label: 'shared.name', rules: { required } },
-  {
-    key: 'country_code',
-    type: 'select',
-    label: 'shared.country',
-    rules: { required },
-    select: {
-      remote: true,
-      eager: true,
-      fetch: useCentralStore().fetchCountries,
-      valueSourceName: 'country',
-      model: 'country',
+export const areaFields = () =>
+  formFields([
+    { key: 'name', type: 'text-locale', label: 'shared.name', rules: { required } },
+    {
+      key: 'country_code',
+      type: 'select',
+      label: 'shared.country',
+      rules: { required },
+      select: {
+        remote: true,
+        eager: true,
+        fetch: useCentralStore().fetchCountries,
+        valueSourceName: 'country',
+        model: 'country',
+      },
     },
-  },
-  {
-    key: 'state_id',
-    type: 'select',
-    label: 'shared.province',
-    rules: { required },
-    select: {
-      remote: true,
-      eager: true,
-      fetch: findProvinces,
-      fetchParams: ({ country }, _, { search }) => ({ country, search }),
-      model: 'state',
+    {
+      key: 'state_id',
+      type: 'select',
+      label: 'shared.province',
+      rules: { required },
+      select: {
+        remote: true,
+        eager: true,
+        fetch: findProvinces,
+        fetchParams: ({ country }, _, { search }) => ({ country, search }),
+        model: 'state',
+      },
     },
-  },
-]
+  ])

@@ -1,8 +1,9 @@
 import { costingTypes, marketingSources } from '@contract/crm'
 import { companyStates, genders, namedRecordGroups, studentStages } from '@contract/customers'
+import type { Customer } from '@server/modules/customers/record'
 import { required } from '@vuelidate/validators'
 import { watch } from 'vue'
-import type { CrudFormField } from '@/components/form/fields'
+import { filled, type CrudFormField, type NameIn } from '@/components/form/fields'
 import { useUieFlags } from '@/components/interface-flags/use-uie-flags'
 import AreaSelect from '@/components/select/AreaSelect.vue'
 import CountrySelectV2 from '@/components/select/CountrySelectV2.vue'
@@ -23,7 +24,10 @@ import { contactsPayload } from './contacts'
 import { enabledRoots, rootLabel } from './labels'
 import { sourceLabel } from './sources'
 
-export interface CustomerFormField extends CrudFormField {
+/** Students have some more. */
+export type CustomerFieldName = NameIn<Customer> | 'stage' | 'is_working'
+
+export interface CustomerFormField extends CrudFormField<CustomerFieldName> {
   /** The mark under which a company hides the field. */
   flag?: string
   /** The company can also make it required. */
@@ -37,13 +41,13 @@ interface CustomerFormState {
   locationLocked: boolean
 }
 
-const choice = (values: readonly string[], labelOf: (value: string) => string): Partial<CrudFormField> => ({
+const choice = (values: readonly string[], labelOf: (value: string) => string): Partial<CrudFormField<never>> => ({
   type: 'select',
   clearable: false,
   select: { options: values.map(value => ({ value, label: labelOf(value) })), filterable: true },
 })
 
-const classChoice = (all: CustomerClass[], below: number | null | undefined): Partial<CrudFormField> => ({
+const classChoice = (all: CustomerClass[], below: number | null | undefined): Partial<CrudFormField<never>> => ({
   type: 'select',
   select: {
     filterable: true,
@@ -55,7 +59,7 @@ const classChoice = (all: CustomerClass[], below: number | null | undefined): Pa
 
 const picker = (control: object, attributes?: AnyRecord) => ({ control, attributes })
 
-const named = (key: keyof typeof namedRecordGroups, label: string): CrudFormField => ({
+const named = <Name extends keyof typeof namedRecordGroups>(key: Name, label: string): CrudFormField<Name> => ({
   key,
   label,
   ...picker(CustomerNameField, { group: namedRecordGroups[key], title: label }),
@@ -67,9 +71,12 @@ const generalIndustry = { en: 'General industry', ar: 'صناعة عامه' }
 const needed = { rules: { required } }
 const amount = { type: 'number', min: 0, defaultValue: 0 } as const
 
-const hideable = (field: CrudFormField): CustomerFormField => ({ ...field, flag: `customer-${field.key}` })
+const hideable = (field: CrudFormField<CustomerFieldName>): CustomerFormField => ({
+  ...field,
+  flag: `customer-${field.key}`,
+})
 
-const requirable = (name: string, field: CrudFormField): CustomerFormField => {
+const requirable = (name: string, field: CrudFormField<CustomerFieldName>): CustomerFormField => {
   const flag = `customer-${name}`
   const { uieFlagged } = useUieFlags()
   // Nobody could fill what is hidden.
@@ -215,8 +222,8 @@ export const clearWhatLiesBelow = (form: { values: AnyRecord }) => {
     )
 }
 
-export const customerValues = (customer: AnyRecord, blank: AnyRecord): AnyRecord => ({
-  ...Object.fromEntries(Object.keys(blank).map(key => [key, customer[key] ?? blank[key]])),
+export const customerValues = (customer: AnyRecord, usual: AnyRecord): AnyRecord => ({
+  ...filled(usual),
   ...customer.lms,
   custom: { ...customer.custom },
 })

@@ -1,17 +1,15 @@
 import { required } from '@vuelidate/validators'
-import { choiceField, type CrudFormField } from '@/components/form/fields'
+import { choiceField, fieldLike, formFields, type CrudFormField } from '@/components/form/fields'
 import { useSettingsStore } from '@/core/stores/settings'
 import { roomTypeOptions } from './options'
 
-const day = (key: string, label: string): CrudFormField => ({
-  key,
-  label,
+const day = fieldLike({
   type: 'date',
   clearable: false,
   date: { timePicker: false, autoApply: true },
   rules: { required },
 })
-const price = (key: string, label: string): CrudFormField => ({
+const price = <Name extends string>(key: Name, label: string): CrudFormField<Name> => ({
   key,
   label,
   type: 'number',
@@ -22,11 +20,12 @@ const price = (key: string, label: string): CrudFormField => ({
 })
 
 /** What a rate says, be it of one room or of many. */
-export const rateFields = (types = roomTypeOptions): CrudFormField[] => [
-  choiceField('room_type', 'hms.room_type', types, { defaultValue: types[0].value, rules: { required } }),
-  day('starts_at', 'shared.starts_at'),
-  day('ends_at', 'shared.ends_at'),
-  price('retail_price', 'hms.retail_price'),
-  price('wholesale_price', 'hms.base_wholesale_price'),
-  price('group_price', 'hms.group_price'),
-]
+export const rateFields = (types = roomTypeOptions) =>
+  formFields([
+    choiceField('room_type', 'hms.room_type', types, { defaultValue: types[0].value, rules: { required } }),
+    day('starts_at', 'shared.starts_at'),
+    day('ends_at', 'shared.ends_at'),
+    price('retail_price', 'hms.retail_price'),
+    price('wholesale_price', 'hms.base_wholesale_price'),
+    price('group_price', 'hms.group_price'),
+  ])

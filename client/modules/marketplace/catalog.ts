@@ -10,7 +10,7 @@ export const catalogColumns: AnyColumns = [
   { key: 'published', title: 'shared.published', kind: 'flag' },
 ]
 
-export const publishedField: CrudFormField = {
+export const publishedField: CrudFormField<'published'> = {
   key: 'published',
   label: 'shared.published',
   type: 'switch',
@@ -25,7 +25,7 @@ export const slugExample = (name: unknown) => {
 }
 
 /** Shows what the server makes of an empty one. */
-export const slugField = (name: unknown, more?: Partial<CrudFormField>): CrudFormField => ({
+export const slugField = (name: unknown, more?: Partial<CrudFormField<'slug'>>): CrudFormField<'slug'> => ({
   key: 'slug',
   label: `${t('shared.slug')} (${t('shared.auto_filled')})`,
   dir: 'ltr',

@@ -4,7 +4,7 @@ import { required } from '@vuelidate/validators'
 import dayjs from 'dayjs'
 import { choiceFilter, dateRangeFilter, nameFilter, numberFilter } from '@/components/filter/catalogue'
 import type { SmartFilterDefinition } from '@/components/filter/definition'
-import type { CrudFormField } from '@/components/form/fields'
+import { formFields } from '@/components/form/fields'
 import type { Badge, Columns } from '@/components/list/columns'
 import type { AnyRecord } from '@/core/crud'
 import { useAuthStore } from '@/core/stores/auth'
@@ -44,10 +44,10 @@ export const meetingColumns: Columns<CustomerMeeting> = [
   { key: 'starts_at', title: 'shared.starts_at' },
 ]
 
-export const timeFields = (values: AnyRecord): CrudFormField[] => {
+export const timeFields = (values: AnyRecord) => {
   const moment = { type: 'date', rules: { required }, grid: { md: 6 } } as const
   const minDate = values.starts_at ? dayjs(values.starts_at).startOf('day').toDate() : undefined
-  return [
+  return formFields([
     {
       ...moment,
       key: 'starts_at',
@@ -56,5 +56,5 @@ export const timeFields = (values: AnyRecord): CrudFormField[] => {
       changed: () => (values.ends_at = null),
     },
     { ...moment, key: 'ends_at', label: 'shared.ends_at', date: { timePicker: true, minDate } },
-  ]
+  ])
 }

@@ -1,6 +1,6 @@
 import { required } from '@vuelidate/validators'
-import type { CrudFormField } from '@/components/form/fields'
-import { useRecordForm, type RecordFormOptions } from '@/components/form/use-record-form'
+import { formFields } from '@/components/form/fields'
+import { useRecordForm, type FormEmit } from '@/components/form/use-record-form'
 import type { AnyRecord } from '@/core/crud'
 
 /** How the two ways of writing to customers name things. */
@@ -26,9 +26,9 @@ export type Way = keyof typeof ways
 export type Send = (payload: AnyRecord) => Promise<unknown>
 
 /** The form of a subject and a text. */
-export const useComposition = (way: Way, send: Send, emit: RecordFormOptions<AnyRecord>['emit']) => {
+export const useComposition = (way: Way, send: Send, emit: FormEmit) => {
   const { text, subjectTip } = ways[way]
-  const fields: CrudFormField[] = [
+  const fields = formFields([
     { key: 'subject', label: 'shared.subject', placeholder: subjectTip, rules: { required } },
     {
       key: text,
@@ -38,6 +38,6 @@ export const useComposition = (way: Way, send: Send, emit: RecordFormOptions<Any
       clearable: false,
       rules: { required },
     },
-  ]
+  ])
   return useRecordForm({ actions: { create: send, get: async () => ({}), update: send }, fields, emit })
 }

@@ -1,20 +1,15 @@
 import { longestTitle } from '@contract/production'
 import { maxLength, minValue, required } from '@vuelidate/validators'
-import type { CrudFormField } from '@/components/form/fields'
+import { fieldLike, type CrudFormField } from '@/components/form/fields'
 import type { RowsColumn } from '@/components/rows/columns'
 import type { AnyRecord } from '@/core/crud'
 import ItemSelectV2 from '@/modules/items/components/ItemSelectV2.vue'
 
 export const half = { xs: 12, md: 6 }
 
-export const titleField = (key: string, label: string): CrudFormField => ({
-  key,
-  label,
-  rules: { required, maxLength: maxLength(longestTitle) },
-  grid: half,
-})
+export const titleField = fieldLike({ rules: { required, maxLength: maxLength(longestTitle) }, grid: half })
 
-export const activeField: CrudFormField = {
+export const activeField: CrudFormField<'active'> = {
   key: 'active',
   label: 'shared.active',
   placeholder: 'shared.mark_as_active',

@@ -1,6 +1,7 @@
 import type { ExtraTax } from '@contract/extra-tax'
 import { purchaseLineAmounts, purchaseOrderTracking, purchaseTotals } from '@contract/purchases'
 import { valueCasts } from '@contract/values'
+import { filled } from '@/components/form/fields'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import type { FileEntry } from '@/core/stores/file-manager'
@@ -103,8 +104,8 @@ export const blankDocument = (type: PurchaseType, currency: string) => ({
 
 export type DocumentValues = ReturnType<typeof blankDocument>
 
-export const valuesOf = (stored: AnyRecord, blank: DocumentValues): DocumentValues => ({
-  ...taken(blank, stored),
+export const valuesOf = (stored: AnyRecord, usual: Partial<DocumentValues>): Partial<DocumentValues> => ({
+  ...filled(usual),
   items: stored.items.map(lineFrom),
   adv_method: stored.adv_payment_details.method,
   adv_check_number: stored.adv_payment_details.check_number ?? null,

@@ -7,16 +7,16 @@ import {
   type UnitField,
 } from '@contract/real-estates'
 import { required } from '@vuelidate/validators'
-import type { CrudFormField } from '@/components/form/fields'
+import type { CrudFormField, NameIn } from '@/components/form/fields'
 import NamedRecordSelect from '@/components/select/NamedRecordSelect.vue'
 import type { AnyRecord } from '@/core/crud'
-import { copyOf } from '@/core/helpers/copy'
 import { t } from '@/core/i18n'
 import type { FileEntry } from '@/core/stores/file-manager'
 import { settingOf } from '@/core/stores/settings'
 import CustomerSelect from '@/modules/customers/components/CustomerSelect.vue'
 import RealEstateProjectSelect from './components/RealEstateProjectSelect.vue'
 import { optionsByField } from './options'
+import type { RealEstateItem } from './store'
 
 const zero = (...names: string[]) => Object.fromEntries(names.map(name => [name, 0]))
 
@@ -44,16 +44,13 @@ export const blankUnit = (): AnyRecord => ({
 /** A duplex has two levels, whatever was entered before. */
 const duplexLevels = (values: AnyRecord) => (values.type === 'duplex' ? { levels_count: 2 } : {})
 
-export const readUnit = (unit: AnyRecord, values: AnyRecord) => {
-  const known = Object.keys(values).filter(name => unit[name] !== undefined)
-  return {
-    ...copyOf(Object.fromEntries(known.map(name => [name, unit[name]]))),
-    is_rent: Number(unit.is_rent),
-    area_name: unit.area_name ? { name: unit.area_name } : null,
-    custom: Array.isArray(unit.custom) ? {} : { ...unit.custom },
-    ...duplexLevels(unit),
-  }
-}
+export const readUnit = (unit: AnyRecord, usual: AnyRecord) => ({
+  ...usual,
+  is_rent: Number(unit.is_rent),
+  area_name: unit.area_name ? { name: unit.area_name } : null,
+  custom: Array.isArray(unit.custom) ? {} : { ...unit.custom },
+  ...duplexLevels(unit),
+})
 
 export const sentUnit = ({ attachments, area_name, project, customer, ...values }: AnyRecord) => ({
   ...values,
@@ -86,8 +83,11 @@ const types = {
   text: 'text',
 } as const
 
+/** The shared description names the columns of the table. */
+type FormFieldOfUnit = CrudFormField<NameIn<RealEstateItem>>
+
 /** Fields with a picker or a list of their own. */
-const special = (key: string, values: AnyRecord, keepsContacts: boolean): Partial<CrudFormField> | undefined => {
+const special = (key: string, values: AnyRecord, keepsContacts: boolean): Partial<FormFieldOfUnit> | undefined => {
   switch (key) {
     case 'project_id':
       return {
@@ -124,11 +124,11 @@ const special = (key: string, values: AnyRecord, keepsContacts: boolean): Partia
 const isPhone = (key: string) => key.includes('phone')
 
 /** One field of the shared description as the form draws it. */
-export const formFieldOf = (field: UnitField, values: AnyRecord, keepsContacts: boolean): CrudFormField => {
+export const formFieldOf = (field: UnitField, values: AnyRecord, keepsContacts: boolean): FormFieldOfUnit => {
   const { key, kind = 'text', unit } = field
   const options = choicesOf(key) && optionsByField[key as keyof typeof optionsByField]()
   return {
-    key,
+    key: key as NameIn<RealEstateItem>,
     label: unitLabel(key),
     type: options ? 'select' : types[kind],
     ...(options && { select: { options }, clearable: !field.required }),

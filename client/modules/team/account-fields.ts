@@ -1,5 +1,5 @@
 import { email, helpers, minLength, required } from '@vuelidate/validators'
-import type { CrudFormField } from '@/components/form/fields'
+import { formFields } from '@/components/form/fields'
 import { t } from '@/core/i18n'
 import PasswordField from './components/PasswordField.vue'
 import { longEnough, passwordTests } from './password-tests'
@@ -17,36 +17,37 @@ const passwordRules = {
   ),
 }
 
-const nameFields: CrudFormField[] = [
+const nameFields = formFields([
   { key: 'first_name', label: 'shared.first_name', grid: half, rules: { required } },
   { key: 'last_name', label: 'shared.last_name', grid: half, rules: { required } },
-]
+])
 
 /** A stored account, or a new one whose owner may choose the password himself. */
-export const accountFields = (): CrudFormField[] => [
-  ...nameFields,
-  { key: 'email', label: 'shared.email', dir: 'ltr', grid: half, rules: { required, email } },
-  { key: 'phone_number', label: 'shared.phone_number', dir: 'ltr', grid: half, rules: { required } },
-  {
-    key: 'gender',
-    type: 'select',
-    label: 'shared.gender',
-    grid: half,
-    defaultValue: 'male',
-    clearable: false,
-    select: { options: ['male', 'female'].map(value => ({ value, label: t(`shared.${value}`) })) },
-  },
-  {
-    key: 'password_phrase',
-    label: `${t('shared.password')} (${t('shared.updates_when_filed')})`,
-    grid: half,
-    control: PasswordField,
-    attributes: { optional: true },
-    rules: passwordRules,
-  },
-]
+export const accountFields = () =>
+  formFields([
+    ...nameFields,
+    { key: 'email', label: 'shared.email', dir: 'ltr', grid: half, rules: { required, email } },
+    { key: 'phone_number', label: 'shared.phone_number', dir: 'ltr', grid: half, rules: { required } },
+    {
+      key: 'gender',
+      type: 'select',
+      label: 'shared.gender',
+      grid: half,
+      defaultValue: 'male',
+      clearable: false,
+      select: { options: ['male', 'female'].map(value => ({ value, label: t(`shared.${value}`) })) },
+    },
+    {
+      key: 'password_phrase',
+      label: `${t('shared.password')} (${t('shared.updates_when_filed')})`,
+      grid: half,
+      control: PasswordField,
+      attributes: { optional: true },
+      rules: passwordRules,
+    },
+  ])
 
-export const newAccountFields: CrudFormField[] = [
+export const newAccountFields = formFields([
   ...nameFields,
   { key: 'email', label: 'shared.email', dir: 'ltr', grid: half, rules: { required } },
   { key: 'phone_number', label: 'shared.phone_no', dir: 'ltr', grid: half, rules: { required } },
@@ -57,4 +58,4 @@ export const newAccountFields: CrudFormField[] = [
     control: PasswordField,
     rules: { required, ...passwordRules },
   },
-]
+])

@@ -42,6 +42,6 @@ export const during = (column: PgColumn, value: unknown, context: Context): SQL 
 
 /** The branch that the query asks for, or otherwise the one of the request's header. "all" stands for every branch. */
 export const inWorkingBranch = ({ query, branch }: Context, column?: PgColumn) => {
-  const wanted = query.branch_id || branch
-  return column && wanted && wanted !== 'all' ? equals(column, wanted) : undefined
+  const wanted = column && (query.branch_id || branch)
+  return wanted && wanted !== 'all' ? equals(column, wanted) : undefined
 }

@@ -25,10 +25,8 @@ export const listsOf = ({ type, columns, options }: Described, { visible, markOt
   const listed = async (context: Context, action?: Action) => {
     const { query } = context
     const conditions = [await visible(context, action), inWorkingBranch(context, columns.branch_id)]
-    const found = matches(
-      search.map(name => columns[name]),
-      query.search,
-    )
+    const searched = search.map(name => columns[name])
+    const found = searched.length ? matches(searched, query.search) : undefined
     // A document is also found by its number together with its branch.
     const { branch_id, display_id } = columns
     const numbered = search.includes('display_id' as never) && isNumbered({ branch_id, display_id }, query.search)

@@ -4,6 +4,7 @@ import { isTruthy } from '@contract/values'
 import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { done } from '../../core/answers'
+import { asking } from '../../core/asking'
 import { storedDocument } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -255,7 +256,7 @@ const ofSeries = (endpoint: Endpoint): Endpoint => ({
   answer: context => {
     const type = seriesOf(context)
     const filters = { ...asObject(context.query.filters), type }
-    return endpoint.answer({ ...context, query: { ...context.query, type, filters } })
+    return endpoint.answer(asking(context, { type, filters }))
   },
 })
 

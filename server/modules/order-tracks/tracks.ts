@@ -9,6 +9,7 @@ import {
 } from '@contract/order-tracks'
 import { isTruthy } from '@contract/values'
 import { desc, inArray, isNotNull } from 'drizzle-orm'
+import { asking } from '../../core/asking'
 import type { Context } from '../../core/context'
 import type { SheetColumn } from '../../core/export'
 import { only, record } from '../../core/record'
@@ -88,10 +89,8 @@ const columnOf: Partial<Record<(typeof orderTrackExportColumns)[number], Omit<Sh
 }
 
 /** How many tracks wait at each step. All filters of the list apply except the step itself. */
-const countSteps = async (context: Context): Promise<Record<string, number>> => {
-  const { step: _, ...query } = context.query
-  return countRowsBy(context, orderTracks.step, await trackResource.listed({ ...context, query }))
-}
+const countSteps = async (context: Context): Promise<Record<string, number>> =>
+  countRowsBy(context, orderTracks.step, await trackResource.listed(asking(context, { step: undefined })))
 
 type Options = ResourceOptions<typeof orderTracks>
 
@@ -123,6 +122,8 @@ export const trackResource = resource(tracksPath, orderTrackRecord, {
   where: {
     track_id: id => equals(orderTracks.id, id),
     step: atStep,
+    /** Says which date `date_range` is about. */
+    date_type: () => undefined,
     date_range: (range, context) =>
       during(orderTracks[asShownStep(context.query.date_type) ?? 'created_at'], range, context),
     only_canceled: wanted => (isTruthy(wanted) ? isNotNull(orderTracks.canceled_at) : undefined),

@@ -1,4 +1,5 @@
 import { momentOn, onClock } from '@contract/time-zones'
+import { asking } from '../../core/asking'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { companyTimeZone, now } from '../../core/dates'
@@ -58,7 +59,7 @@ const shifts = resource(`${hrPath}/attendance-shifts`, shiftRecord, {
 /** This list's page sends its query inside `params`. */
 const unwrapped = (list: Endpoint): Endpoint => ({
   ...list,
-  answer: ({ query, ...context }) => list.answer({ ...context, query: { ...query, ...asObject(query.params) } }),
+  answer: context => list.answer(asking(context, asObject(context.query.params))),
 })
 
 export default shifts.served({ list: unwrapped })

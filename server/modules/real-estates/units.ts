@@ -2,6 +2,7 @@ import { contactFields, sliderEnds, unitExportColumns, unitFields, viewingKeys }
 import { isTruthy } from '@contract/values'
 import { and, eq, gte, lte, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import { asking } from '../../core/asking'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import type { SheetColumn } from '../../core/export'
@@ -123,8 +124,7 @@ const ofProject = (endpoint: Endpoint): Endpoint => ({
   path: endpoint.path.replace(unitsPath, 'modules/real-estates/projects/{project_id}/items'),
   answer(context) {
     const { project_id } = context.params
-    const [query, body] = [context.query, context.body].map(given => ({ ...given, project_id }))
-    return endpoint.answer({ ...context, query, body })
+    return endpoint.answer({ ...asking(context, { project_id }), body: { ...context.body, project_id } })
   },
 })
 

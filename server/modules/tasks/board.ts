@@ -1,6 +1,7 @@
 import { tasksOfAPage } from '@contract/tasks'
 import { and, asc, eq, sql, type SQL } from 'drizzle-orm'
 import { paging } from '../../core/answers'
+import { asking } from '../../core/asking'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { get } from '../../core/endpoint'
@@ -15,10 +16,8 @@ const path = 'modules/tm/tasks/grouped'
 const inOrder = [asc(tasks.order), asc(tasks.id)]
 
 /** Only tasks that pass the filters. Archived ones are shown only on request. */
-const shownTasks = (context: Context) => {
-  const { project_id: _, ...filters } = context.query
-  return taskResource.listed({ ...context, query: { archived: 0, ...filters } })
-}
+const shownTasks = (context: Context) =>
+  taskResource.listed(asking(context, { project_id: undefined, archived: context.query.archived ?? 0 }))
 
 const shownGroups = async (context: Context, project_id: number) => {
   const { archived } = context.query

@@ -2,6 +2,7 @@ import type { AppKey } from '@contract/apps'
 import type { WarehousePermission } from '@contract/stock-transactions'
 import { and, desc, eq, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import { asking } from '../../core/asking'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
@@ -70,6 +71,5 @@ export const inBranch =
   (branchOf: (query: Query) => unknown) =>
   (list: Endpoint): Endpoint => ({
     ...list,
-    answer: ({ query, ...context }) =>
-      list.answer({ ...context, query: { ...query, branch_id: query.branch_id || branchOf(query) } }),
+    answer: context => list.answer(asking(context, { branch_id: context.query.branch_id || branchOf(context.query) })),
   })

@@ -1,13 +1,12 @@
 import { actionTypes, resultDetails, visitTypeGroup, type ActionType, type CallResult } from '@contract/crm'
 import { maxValue, minValue, required } from '@vuelidate/validators'
-import type { CrudFormField } from '@/components/form/fields'
+import type { CrudFormField, NameIn } from '@/components/form/fields'
 import NumberInput from '@/components/form/NumberInput.vue'
 import { useUieFlags } from '@/components/interface-flags/use-uie-flags'
 import MemberSelect from '@/components/select/MemberSelect.vue'
 import NamedRecordSelect from '@/components/select/NamedRecordSelect.vue'
 import TagSelect from '@/components/select/TagSelect.vue'
 import type { AnyRecord } from '@/core/crud'
-import { copyOf } from '@/core/helpers/copy'
 import { t } from '@/core/i18n'
 import { useFileManagerStore, type FileEntry } from '@/core/stores/file-manager'
 import { useSettingsStore } from '@/core/stores/settings'
@@ -58,8 +57,8 @@ export const blankCall = () => ({
 
 export type CallValues = ReturnType<typeof blankCall>
 
-export const readCall = (call: AnyRecord, blank: CallValues): Partial<CallValues> => ({
-  ...copyOf(Object.fromEntries(Object.keys(blank).flatMap(key => (key in call ? [[key, call[key]]] : [])))),
+export const readCall = (call: AnyRecord, usual: Partial<CallValues>): Partial<CallValues> => ({
+  ...usual,
   result_text: call.result_data?.text ?? null,
   result_date: call.result_data?.date ?? null,
   result_reason: call.result_data?.reason ?? null,
@@ -101,7 +100,7 @@ export const sentCall = (values: CallValues) => {
 /** The interface flag by which a company hides a field of the form, or asks for it. */
 export const flagOf = (key: string) => `crm_call_${key}`
 
-export type CallField = CrudFormField & { /** No company can hide it. */ fixed?: boolean }
+export type CallField = CrudFormField<NameIn<CallValues>> & { /** No company can hide it. */ fixed?: boolean }
 
 const [half, third] = [{ md: 6 }, { sm: 6, lg: 4 }]
 const picker = (control: object, attributes?: AnyRecord) => ({ control, attributes })

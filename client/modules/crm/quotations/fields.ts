@@ -1,6 +1,6 @@
 import { quotationGroups, quotationRateTypes, quotationTypes } from '@contract/quotations'
 import { email, required } from '@vuelidate/validators'
-import { choiceField, type CrudFormField } from '@/components/form/fields'
+import { choiceField, formFields, type CrudFormField } from '@/components/form/fields'
 import NumberInput from '@/components/form/NumberInput.vue'
 import MemberSelect from '@/components/select/MemberSelect.vue'
 import type { AnyRecord } from '@/core/crud'
@@ -14,7 +14,12 @@ import { customerQuotationStatusOptions } from './statuses'
 
 const rateLabels = { no: 'shared.none', percentage: 'shared.percentage', flat_rate: 'shared.flat' }
 
-const picker = (key: string, label: string, control: object, attributes?: AnyRecord): CrudFormField => ({
+const picker = <Name extends string>(
+  key: Name,
+  label: string,
+  control: object,
+  attributes?: AnyRecord,
+): CrudFormField<Name> => ({
   key,
   label,
   attributes,
@@ -22,14 +27,14 @@ const picker = (key: string, label: string, control: object, attributes?: AnyRec
 })
 
 /** The kind of a tax or discount, and its usual value, which is written into all lines. */
-const rateFields = (values: QuotationValues, name: 'discount' | 'tax'): CrudFormField[] => {
+const rateFields = (values: QuotationValues, name: 'discount' | 'tax') => {
   const [type, key] = [values[`${name}_type`], `${name}_value` as const]
   const overrideItemsValues = (value: number | null) => {
     for (const entry of [values, ...values.items]) entry[key] = value ?? 0
   }
   const kinds = quotationRateTypes.map(value => ({ value, label: rateLabels[value] }))
   const unit = type === 'percentage' ? { max: 100, unit: '%' } : { unit: values.currency }
-  return [
+  return formFields([
     // A percentage is no amount.
     {
       ...choiceField(`${name}_type`, `shared.${name}_type`, kinds),
@@ -40,40 +45,42 @@ const rateFields = (values: QuotationValues, name: 'discount' | 'tax'): CrudForm
       hidden: type === 'no',
       changed: overrideItemsValues,
     },
-  ]
+  ])
 }
 
 /** The plain fields of the form, by its sections. */
 export const quotationFields = (values: QuotationValues) => {
   const { is_customer, type, status, currency } = values
-  const client: CrudFormField[] = is_customer
-    ? [
+  const client = is_customer
+    ? formFields([
         {
           ...picker('customer', 'shared.customer', CustomerSelect, { preload: true }),
           rules: { required },
           changed: customer => Object.assign(values, clientOf(customer)),
         },
-      ]
-    : [
+      ])
+    : formFields([
         { key: 'client_name', label: 'shared.client_name', rules: { required } },
         { key: 'client_email', label: 'shared.email', dir: 'ltr', rules: { email } },
         { key: 'client_address', label: 'shared.address' },
-      ]
-  const named = (key: keyof typeof quotationGroups, label: string, title: string) =>
+      ])
+  const named = <Name extends keyof typeof quotationGroups>(key: Name, label: string, title: string) =>
     picker(key, label, CrmQuotationNamePicker, { group: quotationGroups[key], title })
   const types = quotationTypes.map(value => ({ value, label: `crm.quotation_type_${value}` }))
-  const priced: CrudFormField[] =
+  const priced =
     type === 'items'
-      ? [
+      ? formFields([
           ...rateFields(values, 'discount'),
           ...rateFields(values, 'tax'),
           { key: 'extra_tax', label: 'shared.extra_tax', type: 'select', select: { options: extraTaxRateOptions() } },
-        ]
-      : [{ ...picker('price', 'shared.price', NumberInput, { min: 0, unit: currency }), rules: { required } }]
+        ])
+      : formFields([
+          { ...picker('price', 'shared.price', NumberInput, { min: 0, unit: currency }), rules: { required } },
+        ])
 
   return {
     client,
-    head: [
+    head: formFields([
       { ...picker('project', 'crm.project', CrmQuotationProjectPicker), hidden: !worksInCrm() },
       picker('member', 'shared.member', MemberSelect, { preload: true }),
       picker('participants', 'shared.participants', MemberSelect, { multiple: true, preload: true }),
@@ -85,17 +92,17 @@ export const quotationFields = (values: QuotationValues) => {
       },
       named('tag', 'shared.tag', 'shared.tags'),
       { key: 'po', label: 'invoices.po' },
-    ],
-    type: [
+    ]),
+    type: formFields([
       {
         ...choiceField('type', 'shared.type', types),
         changed: chosen => chosen === 'items' && !values.items.length && values.items.push(newLine(values)),
       },
-    ],
+    ]),
     priced,
-    remarks: [
+    remarks: formFields([
       { key: 'terms', label: 'crm.terms', type: 'text-locale', rows: 2 },
       { key: 'notes', label: 'shared.notes', type: 'text-locale', rows: 2 },
-    ],
-  } satisfies Record<string, CrudFormField[]>
+    ]),
+  }
 }

@@ -1,7 +1,7 @@
 import { required } from '@vuelidate/validators'
 import AppDatepicker from '@/components/date/AppDatepicker.vue'
 import { middleOfMonth } from '@/components/filter/catalogue'
-import type { CrudFormField } from '@/components/form/fields'
+import { formFields, type CrudFormField } from '@/components/form/fields'
 import MemberSelect from '@/components/select/MemberSelect.vue'
 import type { AnyRecord } from '@/core/crud'
 import { useAuthStore } from '@/core/stores/auth'
@@ -9,7 +9,7 @@ import { monthOf } from './months'
 import TargetCommissionSchemaSelect from './TargetCommissionSchemaSelect.vue'
 
 /** Fixed once the target is saved. */
-export const monthField = (key: string, label: string): CrudFormField => ({
+export const monthField = <Name extends string>(key: Name, label: string): CrudFormField<Name> => ({
   key,
   label,
   control: AppDatepicker,
@@ -22,19 +22,20 @@ export const monthField = (key: string, label: string): CrudFormField => ({
 const goal = { type: 'number', min: 0, defaultValue: 0, rules: { required } } as const
 
 /** What one target and a run of them have in common. */
-export const goalFields = (): CrudFormField[] => [
-  {
-    key: 'representative',
-    label: 'team.member',
-    control: MemberSelect,
-    attributes: { preload: true, onlyLeading: !useAuthStore().$can('crm_view_others_reports') },
-    rules: { required },
-  },
-  { key: 'schema', label: 'crm.target_schema', control: TargetCommissionSchemaSelect },
-  { key: 'call_goal', label: 'crm.call_goal', ...goal },
-  { key: 'call_sales_goal', label: 'crm.call_sales_goal', ...goal },
-  { key: 'item_price_based', defaultValue: false, hidden: true },
-]
+export const goalFields = () =>
+  formFields([
+    {
+      key: 'representative',
+      label: 'team.member',
+      control: MemberSelect,
+      attributes: { preload: true, onlyLeading: !useAuthStore().$can('crm_view_others_reports') },
+      rules: { required },
+    },
+    { key: 'schema', label: 'crm.target_schema', control: TargetCommissionSchemaSelect },
+    { key: 'call_goal', label: 'crm.call_goal', ...goal },
+    { key: 'call_sales_goal', label: 'crm.call_sales_goal', ...goal },
+    { key: 'item_price_based', defaultValue: false, hidden: true },
+  ])
 
 export const targetPayload = ({ representative, schema, date, start_date, end_date, ...rest }: AnyRecord) => ({
   ...rest,

@@ -4,7 +4,7 @@ import RecordPicker from '@/components/select/RecordPicker.vue'
 import { useHdMembersStore, useTicketsStore } from '../store'
 
 // What a picker finds must not take the place of the list behind the form.
-export const categoryField = (): CrudFormField => ({
+export const categoryField = (): CrudFormField<'category'> => ({
   key: 'category',
   label: 'shared.category',
   control: RecordPicker,
@@ -18,7 +18,7 @@ export const categoryField = (): CrudFormField => ({
   rules: { required },
 })
 
-export const labelsField = (): CrudFormField => ({
+export const labelsField = (): CrudFormField<'labels'> => ({
   key: 'labels',
   label: 'hd.labels',
   control: RecordPicker,

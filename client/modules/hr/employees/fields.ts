@@ -6,11 +6,12 @@ import {
   maritalStatuses,
   nationalIdTypes,
 } from '@contract/employees'
-import { choiceField, type CrudFormField } from '@/components/form/fields'
+import { choiceField, type CrudFormField, type FormFields } from '@/components/form/fields'
 import MemberSelect from '@/components/select/MemberSelect.vue'
 import { required } from '@vuelidate/validators'
 import HrBranchSelect from '../organization/HrBranchSelect.vue'
 import HrDepartmentTreeSelect from '../organization/HrDepartmentTreeSelect.vue'
+import type { HrEmployeeSettings } from './store'
 import TextsInput from './TextsInput.vue'
 
 // The fields of an employee's form, in groups.
@@ -18,28 +19,32 @@ import TextsInput from './TextsInput.vue'
 export interface FieldGroup {
   /** Message key. */
   title: string
-  fields: CrudFormField[]
+  fields: FormFields<HrEmployeeSettings & { member: unknown }>
 }
 
-const text = (key: string, label = `hr.${key}`, more?: Partial<CrudFormField>): CrudFormField => ({
+const text = <Name extends string>(
+  key: Name,
+  label = `hr.${key}`,
+  more?: Partial<CrudFormField<Name>>,
+): CrudFormField<Name> => ({
   key,
   label,
   ...more,
 })
-const day = (key: string, label = `hr.${key}`): CrudFormField => ({
+const day = <Name extends string>(key: Name, label = `hr.${key}`): CrudFormField<Name> => ({
   key,
   label,
   type: 'date',
   date: { format: 'dd/MM/yyyy' },
 })
-const choice = (key: string, values: readonly string[], ending = '') =>
+const choice = <Name extends string>(key: Name, values: readonly string[], ending = '') =>
   choiceField(
     key,
     `hr.${key}`,
     values.map(value => ({ value, label: `hr.${value}${ending}` })),
     { clearable: true },
   )
-const amount = (key: string, more?: Partial<CrudFormField>): CrudFormField => ({
+const amount = <Name extends string>(key: Name, more?: Partial<CrudFormField<Name>>): CrudFormField<Name> => ({
   key,
   label: `hr.${key}`,
   type: 'number',
@@ -103,7 +108,7 @@ export const payGroups = (): FieldGroup[] => [
   {
     title: 'hr.further_pay',
     fields: [
-      ...['commission_amount', 'bonus_amount', 'reward_amount', 'incentives_amount'].map(key => amount(key)),
+      ...(['commission_amount', 'bonus_amount', 'reward_amount', 'incentives_amount'] as const).map(key => amount(key)),
       amount('penalty_total_amount'),
       amount('yearly_increase'),
     ],
@@ -120,6 +125,8 @@ export const payGroups = (): FieldGroup[] => [
 ]
 
 export const payrollEarnings = () =>
-  ['basic_salary_amount', 'transportation_allowance_amount', 'call_allowance_amount'].map(key => amount(key))
-export const payrollDeductions = () => ['tax_amount', 'social_insurance_amount', 'loan_amount'].map(key => amount(key))
-export const payrollRates = () => ['overtime_rate', 'holidays_hours_rate'].map(key => amount(key, { defaultValue: 1 }))
+  (['basic_salary_amount', 'transportation_allowance_amount', 'call_allowance_amount'] as const).map(key => amount(key))
+export const payrollDeductions = () =>
+  (['tax_amount', 'social_insurance_amount', 'loan_amount'] as const).map(key => amount(key))
+export const payrollRates = () =>
+  (['overtime_rate', 'holidays_hours_rate'] as const).map(key => amount(key, { defaultValue: 1 }))

@@ -1,8 +1,8 @@
 import { between, maxLength, required } from '@vuelidate/validators'
-import type { CrudFormField } from '@/components/form/fields'
+import { fieldLike, type CrudFormField } from '@/components/form/fields'
 import MemberSelect from '@/components/select/MemberSelect.vue'
 
-export const descriptionField: CrudFormField = {
+export const descriptionField: CrudFormField<'description'> = {
   key: 'description',
   label: 'shared.description',
   type: 'textarea',
@@ -12,9 +12,7 @@ export const descriptionField: CrudFormField = {
 }
 
 /** From 0 to 100, as a weight. */
-export const shareField = (key: string, label: string): CrudFormField => ({
-  key,
-  label,
+export const shareField = fieldLike({
   type: 'number',
   min: 0,
   max: 100,
@@ -24,7 +22,7 @@ export const shareField = (key: string, label: string): CrudFormField => ({
 })
 
 /** What is assigned is assigned to a member. */
-export const assigneeField: CrudFormField = {
+export const assigneeField: CrudFormField<'employee'> = {
   key: 'employee',
   idAs: 'employee_id',
   label: 'hr.employee',

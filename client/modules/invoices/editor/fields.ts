@@ -3,7 +3,7 @@ import NumberInput from '@/components/form/NumberInput.vue'
 import { currencyPrecision } from '@/core/format'
 
 /** An amount of this currency, or without one a percentage. */
-export const figureField = (key: string, label: string, currency?: string): CrudFormField => ({
+export const figureField = <Name extends string>(key: Name, label: string, currency?: string): CrudFormField<Name> => ({
   key,
   label,
   control: NumberInput,

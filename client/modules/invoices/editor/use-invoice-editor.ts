@@ -58,7 +58,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     return automatic && !body.is_draft && noteTypeOf(form.values) ? saveWithNote(body) : store.updateInvoice(body)
   }
 
-  const form = useRecordForm<InvoiceValues>({
+  const form = useRecordForm({
     actions: { get: id => store.getInvoice(id), create: send, update: send },
     blank: () => blankInvoice(opening.value.type),
     read: invoice => valuesOfInvoice(invoice as Invoice),

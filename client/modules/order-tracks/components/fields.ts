@@ -1,10 +1,10 @@
-import type { CrudFormField } from '@/components/form/fields'
+import { formFields, type CrudFormField } from '@/components/form/fields'
 import type { AnyRecord } from '@/core/crud'
 
 /** When the courier may come: an end never lies before its start. */
-export const windowFields = (values: AnyRecord, more: Partial<CrudFormField>): CrudFormField[] => {
+export const windowFields = (values: AnyRecord, more: Partial<Omit<CrudFormField, 'key' | 'idAs' | 'select'>>) => {
   const start = values.shipping_starts_at
-  return [
+  return formFields([
     {
       key: 'shipping_starts_at',
       label: 'shared.shipping_starts_at',
@@ -20,5 +20,5 @@ export const windowFields = (values: AnyRecord, more: Partial<CrudFormField>): C
       date: { timePicker: true, autoApply: false, minDate: start ? new Date(start) : undefined },
       ...more,
     },
-  ]
+  ])
 }

@@ -3,7 +3,7 @@ import { purchaseTotals } from '@contract/purchases'
 import { helpers, maxValue, required, requiredIf } from '@vuelidate/validators'
 import { computed, reactive, ref, watch } from 'vue'
 import { currencyRules } from '@/components/form/currency-rules'
-import { useRecordForm, type RecordFormOptions } from '@/components/form/use-record-form'
+import { useRecordForm, type FormEmit } from '@/components/form/use-record-form'
 import type { Id } from '@/core/crud'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
 import { useAuthStore } from '@/core/stores/auth'
@@ -17,7 +17,7 @@ import { usePmsStore, type PmsInvoice, type PurchaseInvoicePrefill } from '../st
 const totalsOf = (values: DocumentValues) => purchaseTotals(values, values.items, useSettingsStore().currency)
 
 /** What the form of a purchase invoice, order or return holds and does. */
-export const useDocumentForm = (kind: PurchaseKind, emit: RecordFormOptions<DocumentValues>['emit']) => {
+export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
   const { type, collection } = kind
   const [store, settings] = [usePmsStore(), useSettingsStore()]
   const isInvoice = type === 'invoice'
