@@ -6,7 +6,7 @@ import { t } from '@/core/i18n'
 export type FieldType =
   'text' | 'textarea' | 'password' | 'text-locale' | 'number' | 'switch' | 'select' | 'location' | 'date'
 
-/** Columns of twelve, or columns by breakpoint. */
+/** The number of columns out of twelve, or an object with numbers for each screen size. */
 export type Grid = number | string | Record<string, number | string | undefined>
 
 /** The name of a field of this record. A name with an underscore is a value only for the form, which is never sent. */
@@ -17,20 +17,20 @@ export type KeyOf<Row> = Row extends unknown ? keyof Row : never
 
 export interface FieldSelect<Name extends string = string> {
   options?: AnyRecord[]
-  /** The options come from `fetch`, as the user types. */
+  /** The options are loaded by `fetch` while the user types. */
   remote?: boolean
   fetch?: (params: any, options: { dontStore: true }) => Promise<{ data?: AnyRecord[] | null } | undefined>
   fetchParams?: (record: AnyRecord, sameRecord: AnyRecord, typed: { search: string }) => AnyRecord
-  /** Searches without a text as soon as the control is entered, for short lists. */
+  /** Loads options as soon as the control gets the focus. For short lists. */
   eager?: boolean
   filterable?: boolean
   labelField?: string
   valueField?: string
-  /** The entry of the chosen option that becomes the value. */
+  /** The property of the chosen option that is used as the value. */
   valueSourceName?: string
-  /** The key under which the value is kept, if not the field's own. */
+  /** The property of the form's values, if it differs from the field's key. */
   valueName?: Name
-  /** Where the form's record keeps the whole chosen option. */
+  /** The property of the form's record that contains the whole chosen option. */
   model?: Name
 }
 
@@ -39,32 +39,32 @@ export interface CrudFormField<Name extends string = string> {
   key: Name
   /** A text or message key. */
   label?: string
-  /** Message key of a line under the control. */
+  /** The message key of a line below the control. */
   hint?: string
   type?: FieldType
-  /** A control of one's own in place of `type`: it takes `modelValue` and whatever `attributes` say. */
+  /** A control that replaces the one for `type`. It gets `modelValue` and everything in `attributes`. */
   control?: Component
   attributes?: AnyRecord
-  /** Sends only the id of the picked record, or the ids of several, under this name: "member_id". */
+  /** Sends only the id of the chosen record, or the ids of several, under this name, such as "member_id". */
   idAs?: Name | `${Name}_id` | `${string}_ids`
   rules?: Record<string, ValidationRule | ((value: any) => boolean) | undefined>
   defaultValue?: any
-  /** After somebody has changed it; a record that loads changes nothing. */
+  /** Called when the user has changed the value, but not when a record is loaded. */
   changed?: (value: any) => unknown
   hidden?: boolean
   disabled?: boolean | ((editing: boolean) => boolean)
   grid?: Grid
   placeholder?: string
-  /** The direction of what is typed, where that is not the language's, as for phone numbers. */
+  /** The text direction, if it differs from that of the language, as for phone numbers. */
   dir?: 'ltr' | 'rtl'
   clearable?: boolean
-  /** Lines of a text area. */
+  /** The number of lines in a text area. */
   rows?: number
   min?: number
   max?: number
-  /** To so many a typed number is rounded. */
+  /** Typed numbers are rounded to this number of decimals. */
   decimals?: number
-  /** Stands beside a number. */
+  /** Shown next to a number. */
   unit?: string
   date?: { format?: string; timePicker?: boolean; autoApply?: boolean; minDate?: Date }
   select?: FieldSelect<Name>
@@ -97,7 +97,7 @@ export const fieldLike =
     ...more,
   })
 
-/** Always one of some options, whose labels are texts or message keys. */
+/** A field that always has one of several options. Their labels are texts or message keys. */
 export const choiceField = <Name extends string>(
   key: Name,
   label: string,
@@ -112,13 +112,13 @@ export const choiceField = <Name extends string>(
   select: { options: options.map(option => ({ ...option, label: t(option.label) })) },
 })
 
-/** Options out of values with their labels. */
+/** Makes options from values and their labels. */
 export const optionsOf = (labels: Record<string, string>) =>
   Object.entries(labels).map(([value, label]) => ({ value, label }))
 
 export const localeKeys = ['ar', 'en'] as const
 
-/** Where the value of a field is kept. */
+/** The property of the form's values that contains the field. */
 export const targetOf = ({ key, select }: CrudFormField) => select?.valueName ?? key
 
 const isLocal = ({ type }: CrudFormField) => type === 'text-locale'
@@ -141,7 +141,7 @@ export const rulesOf = (fields: CrudFormField[]): ValidationArgs =>
 
 const trim = (value: unknown) => (typeof value === 'string' ? value.trim() : value)
 
-/** Blanks around a name are never meant. */
+/** Removes blanks around names. */
 export const trimmed = (fields: CrudFormField[], values: AnyRecord): AnyRecord => {
   const sent = { ...values }
   for (const field of fields) {

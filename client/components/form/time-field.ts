@@ -7,5 +7,5 @@ export const timePicker = {
   attributes: { picker: 'time', autoApply: true, clearable: false, placeholder: '' },
 }
 
-/** A time of day that must be given; `timeOfDay` and `momentOfTime` translate it. */
+/** A required time of day. Use `timeOfDay` and `momentOfTime` to convert it. */
 export const timeField = fieldLike({ ...timePicker, rules: { required } })

@@ -43,33 +43,39 @@ export type FormEmit = (event: any, ...given: any[]) => void
 export interface RecordFormOptions<Store, Name, Found, Own, Row = RecordIn<Store, Name, Found>> {
   store?: Store
   collection?: Name
-  /** In place of the actions of a store's collection. */
+  /** Used instead of the actions of a store's collection. */
   actions?: {
     get(id?: Id | null, params?: AnyRecord, forceFetch?: boolean): Promise<Found>
     create(values: any): Promise<any>
     update(values: any): Promise<any>
   }
-  /** What a new record starts from beyond the fields; made anew each time. */
+  /** Initial values of a new record besides those of the fields. Called for each new record. */
   blank?: () => Own
-  /** What the form asks for; it gives blank values, rules and controls, and may follow the values. */
+  /**
+   * The fields of the form. They provide blank values, rules and controls. As a function, they can depend on the
+   * values.
+   */
   fields?: MaybeRef<FieldsOf<Row, Own>> | ((values: FormValues<Row, Own>) => FieldsOf<Row, Own>)
-  /** Rules beyond those of the fields. */
+  /** Additional rules besides those of the fields. */
   rules?: ValidationArgs | ((values: FormValues<Row, Own>) => ValidationArgs)
   /** Returns the form's values for a loaded record. `usual` contains the record's fields with the same names. */
   read?: (record: Loaded<Row>, usual: Partial<FormValues<Row, Own>>) => Partial<FormValues<Row, Own>>
-  /** What is sent; by default the values. */
+  /** Converts the values for sending. By default, they are sent as they are. */
   payload?: (values: FormValues<Row, Own>, record: Loaded<Row>) => AnyRecord
-  /** Of a stored record only what a person has changed is sent, beside these. True: its endpoint takes everything at once. */
+  /**
+   * For a stored record, only the values that the user has changed are sent, plus these. True sends everything, for
+   * endpoints that need it.
+   */
   sendsAlways?: readonly string[] | true
   emit: FormEmit
 }
 
-/** What follows a save: the form closes, goes on with the saved record, or is ready for another new one. */
+/** What happens after saving: the form closes, stays open with the saved record, or shows another new record. */
 export type AfterSave = 'close' | 'stay' | 'another'
 
 /**
- * The one way in which a record is created or edited. Every opening starts from blank values, and nothing can be
- * saved until the record has loaded, so no value ever passes from one record into another.
+ * All forms create and edit records with this. Each time it opens, it begins with blank values, and nothing can be
+ * saved until the record is loaded. So values can never get from one record into another.
  */
 export const useRecordForm = <
   Store extends object,
@@ -96,27 +102,27 @@ const recordForm = (options: AnyOptions) => {
   const blank = () => copyOf<AnyRecord>({ ...blankOf(fields.value), ...options.blank?.() })
   values.value = blank()
 
-  /** The record as loaded, with what pickers keep beside it. */
+  /** The record as it was loaded, plus the options that were chosen in pickers. */
   const record = ref<AnyRecord>({})
   const id = ref<Id>()
   const loading = ref(false)
   const saving = ref(false)
   const failed = ref(false)
-  /** What the server had against the last save. */
+  /** The server's errors for the last save. */
   const refusals = ref<Refusals>({})
   provide(refusalsKey, refusals)
   const ofOthers = computed(() => Boolean(record.value.is_of_others))
   provide(ofOthersKey, ofOthers)
   const tellStored = inject(storedKey, undefined)
-  /** While a saved form fades away, a second click must not save it again. */
+  /** While a saved form disappears, a second click must not save it again. */
   const closed = ref(false)
-  /** What a person says in these values. */
+  /** The values that a user can change. */
   const wordsIn = ({ approval, ...given }: AnyRecord): AnyRecord =>
     apart(approval === undefined ? given : { ...given, approval: chosenApproval(approval) })
-  /** What is sent of values. */
+  /** Converts values for sending. */
   const sentOf = (given: AnyRecord, of: AnyRecord): AnyRecord =>
     apart(withIds(fields.value, options.payload?.(given, of) ?? trimmed(fields.value, given)))
-  /** The same of values that nobody has checked, and of which there may be nothing to send yet. */
+  /** The same for values that were not validated. They may not be complete enough for sending. */
   const sentOfAny = (given: AnyRecord, of: AnyRecord): AnyRecord => {
     try {
       return sentOf(given, of)
@@ -128,20 +134,20 @@ const recordForm = (options: AnyOptions) => {
     () => wordsIn(values.value),
     () => (id.value === undefined ? undefined : sentOfAny(values.value, record.value)),
   )
-  /** The record as it came, to see later what others have done to it. */
+  /** The record as it was loaded. It is needed later to find out what others have changed. */
   let loaded: AnyRecord = {}
   let sendOnce = onceSender()
-  /** Counts the openings, so that a late answer never reaches the record opened after it. */
+  /** Counts the openings, so that a late answer cannot change a record that was opened after it. */
   let opening = 0
 
   const rules = computed(() => ({
     ...rulesOf(fields.value),
     ...(typeof options.rules === 'function' ? options.rules(values.value) : options.rules),
   }))
-  // A record is saved on its own, also where its form stands inside another one.
+  // A record is validated separately, even if its form is inside another one.
   const validation = useVuelidate(rules, values, { $stopPropagation: true })
 
-  // Only a field that is new gets a value: to replace the values would wake fields that follow them, for ever.
+  // Only new fields get a value. Replacing all values would trigger fields that depend on them, in an endless loop.
   watch(fields, () => {
     const added = Object.entries(blank()).filter(([key]) => !(key in values.value))
     Object.assign(values.value, Object.fromEntries(added))
@@ -159,7 +165,7 @@ const recordForm = (options: AnyOptions) => {
     validation.value.$reset()
   }
 
-  /** The values that a record has in this form. */
+  /** The form's values for a loaded record. */
   const readFrom = (found: AnyRecord, known: AnyRecord): AnyRecord => {
     const names = Object.keys(known).filter(key => found[key] !== undefined)
     const usual = copyOf(Object.fromEntries(names.map(key => [key, found[key]])))
@@ -177,13 +183,13 @@ const recordForm = (options: AnyOptions) => {
     Object.assign(values.value, readFrom(record.value, values.value))
   }
 
-  /** Shows the record with this id, or a new one, which begins with the given values. */
+  /** Opens the record with this id, or a new one with the given values. */
   const open = async (wanted?: Id | null, given?: AnyRecord) => {
     begin(wanted ?? undefined)
     if (!wanted) return void Object.assign(values.value, given)
     const current = opening
     loading.value = true
-    // A list may have loaded its row long ago, and whoever saves that undoes what others have changed since.
+    // Always reads the record again. The row in the list may be old, and saving it would undo other people's changes.
     const found = await get(wanted, {}, true).catch(() => undefined)
     if (current !== opening) return
     if (found) show(found)
@@ -191,13 +197,13 @@ const recordForm = (options: AnyOptions) => {
     loading.value = false
   }
 
-  /** What the picked options of selects are, which the record keeps beside the values. */
+  /** The chosen options of selects. The record keeps them besides the values. */
   const picked = () => {
     const models = fields.value.flatMap(({ select }) => select?.model ?? [])
     return Object.fromEntries(models.map(model => [model, record.value[model]]))
   }
 
-  /** Goes on with a stored record, or with a new one. What is kept of the present values is unsaved. */
+  /** Continues with a stored record or a new one. Present values that are kept count as unsaved. */
   const goOn = (wanted: Id | undefined, saved: AnyRecord | undefined, keep: ReturnType<typeof typedSince>) => {
     const now = isChanged() ? { values: values.value, picked: picked() } : undefined
     begin(wanted)
@@ -209,13 +215,13 @@ const recordForm = (options: AnyOptions) => {
     Object.assign(record.value, kept.picked)
   }
 
-  /** What a person has changed in the form. */
+  /** Everything that the user has changed in the form. */
   const mine = (): AnyRecord =>
     Object.fromEntries(
       Object.entries(wordsIn(values.value)).filter(([name]) => options.sendsAlways === true || isChanged(name)),
     )
 
-  /** Goes on with what others have made of the record. Of what was typed, that stays which they have left alone. */
+  /** Continues with the version of other people. The user's changes stay in fields that the others have not changed. */
   const showNewer = (newer: AnyRecord) => {
     const theirs = changedBetween(wordsIn(valuesIn(loaded)), wordsIn(valuesIn(newer)))
     const names = Object.keys(mine()).filter(name => !theirs.includes(name))
@@ -227,7 +233,7 @@ const recordForm = (options: AnyOptions) => {
     }))
   }
 
-  /** What a person has changed of a stored record. */
+  /** The user's changes to a stored record. */
   const changesIn = (given: AnyRecord) => {
     const always = options.sendsAlways ?? []
     if (always === true) return given
@@ -235,23 +241,27 @@ const recordForm = (options: AnyOptions) => {
     const changed = Object.entries(given).filter(
       ([name, value]) => always.includes(name) || !isSameWork(before[name], value),
     )
-    // What is not named stays, and so would a field that somebody has emptied.
+    // The server keeps fields that are not sent. So a cleared field must be sent as null.
     return Object.fromEntries(changed.map(([name, value]) => [name, value ?? null]))
   }
 
-  /** Saves changes of a stored record. Where others have changed it meanwhile, a person is only told of what they both have changed. */
+  /**
+   * Saves the changes to a stored record. If others have changed it in the meantime, the user is asked only about
+   * fields that both have changed.
+   */
   const change = async (given: AnyRecord) => {
     const [current, wanted] = [opening, id.value]
     const changes = changesIn(given)
     const along = options.sendsAlways === true ? [] : (options.sendsAlways ?? [])
-    // A button beside the form may have changed the record, which shows the answer since.
+    // A button next to the form may have changed the record, and the form has used that answer since.
     const { updated_at, version: shown } = record.value
     const seen =
       String(updated_at ?? '') > String(loaded.updated_at ?? '') ? { ...loaded, updated_at, version: shown } : loaded
     for (let known = seen, time = 1; ; time++) {
       const { version, updated_at: unchanged_since } = known
       let failure: any
-      // What is sent whole would undo all else, and the server cannot refuse it where it has told no version.
+      // If the whole record is sent, it would undo all other changes. Without a version, the server could not notice
+      // that.
       if (options.sendsAlways !== true || version !== undefined || unchanged_since || time > 1)
         try {
           return await update(changesOf({ version, unchanged_since, ...together(changes), id: wanted }, given))
@@ -260,14 +270,15 @@ const recordForm = (options: AnyOptions) => {
           if (!failure?.data?.stale) throw failure
         }
       const newer = copyOf(await get(wanted, {}, true))
-      // What goes along in any case would also undo what others have decided, as that a document is no draft any more.
+      // Values that are always sent could also undo decisions of others, for example that a document is no longer a
+      // draft.
       const among = (of: AnyRecord) => Object.fromEntries(along.map(name => [name, of[name]]))
       const stateOf = (of: AnyRecord) => ({ ...among(of), ...wordsIn(valuesIn(of)) })
       const clashes = clashesOf({ ...among(changes), ...mine() }, stateOf(known), stateOf(newer))
       if (clashes.length || time > 3) {
         const showsNewer = await prefersNewer(fields.value, clashes)
         if (current === opening && showsNewer) showNewer(newer)
-        // Whoever has been told and saves again puts his in the place of theirs.
+        // If the user saves again after the question, his values replace those of the others.
         else if (current === opening) loaded = newer
         throw failure
       }
@@ -290,7 +301,8 @@ const recordForm = (options: AnyOptions) => {
       const saved = await (id.value === undefined ? sendOnce(together(given), create) : change(given))
       if (current === opening) settleSent()
       emit('success', saved)
-      // What was typed meanwhile, or is unsaved in another form that stands inside this one, would go with it.
+      // The form does not close if the user has typed something in the meantime, or if a form inside it has unsaved
+      // changes.
       const closes = then === 'close' && current === opening && (await mayClose())
       if (current !== opening) return saved
       if (closes) {
@@ -302,7 +314,7 @@ const recordForm = (options: AnyOptions) => {
       } else if (id.value === undefined) goOn(undefined, undefined, keep)
       return saved
     } catch (failure) {
-      // The failure has been shown; the form keeps what was typed.
+      // The error has already been shown. The form keeps the typed values.
       if (current === opening) refusals.value = refusalsOf(failure)
     } finally {
       if (current === opening) saving.value = false
@@ -315,7 +327,7 @@ const recordForm = (options: AnyOptions) => {
     record,
     validation,
     refusals,
-    /** Another member's record is only shown. */
+    /** Whether the record belongs to another member and can only be read. */
     ofOthers,
     editing: computed(() => id.value !== undefined),
     loading,
@@ -323,16 +335,16 @@ const recordForm = (options: AnyOptions) => {
     failed,
     ready,
     open,
-    /** Values from elsewhere. In a stored record they count as changed. */
+    /** Sets values from outside. In a stored record they count as changes. */
     fill: (given: AnyRecord = {}) => {
       if (id.value !== undefined && Object.keys(given).length) settleHere()
       Object.assign(values.value, copyOf(given))
     },
     retry: () => open(id.value),
     save,
-    /** Whether a person has changed anything, or this value, since it was loaded or saved. */
+    /** Whether the user has changed anything, or this value, since the record was loaded or saved. */
     isChanged: (name?: string) => isChanged(name),
-    /** What stands in the form now is nobody's unsaved work. */
+    /** The present values no longer count as unsaved. */
     settle,
     close: async () => (await mayClose()) && emit('close'),
   })
@@ -343,6 +355,6 @@ type AnyForm = ReturnType<typeof recordForm>
 export interface RecordFormState<Values = any, Loaded = any> extends Omit<AnyForm, 'fields' | 'values' | 'record'> {
   fields: FormFields<Values>
   values: Values
-  /** The record as loaded, with what pickers keep beside it. */
+  /** The record as it was loaded, plus the options that were chosen in pickers. */
   record: Loaded
 }

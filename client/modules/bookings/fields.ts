@@ -1,7 +1,7 @@
 import type { CrudFormField } from '@/components/form/fields'
 import RecordPicker, { type FetchRecords } from '@/components/select/RecordPicker.vue'
 
-/** A day with its time, no earlier than another one. */
+/** A day with its time. It cannot be before another given moment. */
 export const momentField = <Name extends string>(
   key: Name,
   label: string,
@@ -15,7 +15,7 @@ export const momentField = <Name extends string>(
   date: { timePicker: true, minDate: earliest ? new Date(earliest) : undefined },
 })
 
-/** A record that is searched for by its name, and can be taken out again unless the form needs one. */
+/** Searches a record by name. The choice can be cleared, unless the field is required. */
 export const pickerField = <Name extends string>(
   key: Name,
   label: string,

@@ -28,7 +28,7 @@ import { sourceLabel } from './sources'
 export type CustomerFieldName = NameIn<Customer> | 'stage' | 'is_working'
 
 export interface CustomerFormField extends CrudFormField<CustomerFieldName> {
-  /** The mark under which a company hides the field. */
+  /** The key under which a company hides the field. */
   flag?: string
   /** The company can also make it required. */
   requirable?: boolean
@@ -65,7 +65,7 @@ const named = <Name extends keyof typeof namedRecordGroups>(key: Name, label: st
   ...picker(CustomerNameField, { group: namedRecordGroups[key], title: label }),
 })
 
-/** Named here too, since it shows before the industries have come. */
+/** Named here too, because it is shown before the industries are loaded. */
 const generalIndustry = { en: 'General industry', ar: 'صناعة عامه' }
 
 const needed = { rules: { required } }
@@ -79,11 +79,11 @@ const hideable = (field: CrudFormField<CustomerFieldName>): CustomerFormField =>
 const requirable = (name: string, field: CrudFormField<CustomerFieldName>): CustomerFormField => {
   const flag = `customer-${name}`
   const { uieFlagged } = useUieFlags()
-  // Nobody could fill what is hidden.
+  // A hidden field cannot be required, because nobody could fill it in.
   return { ...field, flag, requirable: true, ...(uieFlagged(flag, 'required') && !uieFlagged(flag) && needed) }
 }
 
-/** The fields by where they stand: what a new customer needs comes first, above and below his contacts. */
+/** The fields by their place in the form. Those for new customers come first, before and after the contacts. */
 export const customerFormFields = ({ values, statuses, kinds, locationLocked }: CustomerFormState) => {
   const { country_code, state_id, status_id, kind_id } = values
   const roots = enabledRoots()
@@ -211,7 +211,10 @@ export const customerFormFields = ({ values, statuses, kinds, locationLocked }: 
 
 const clearedWith = { status_id: 'sub_status_id', kind_id: 'sub_kind_id', country_code: 'state_id', state_id: 'area' }
 
-/** What lies below a choice goes with it; a record that is being shown brings both. */
+/**
+ * When a value changes, the detailed value below it is cleared. A loaded record brings both, so nothing is cleared
+ * then.
+ */
 export const clearWhatLiesBelow = (form: { values: AnyRecord }) => {
   for (const [key, below] of Object.entries(clearedWith))
     watch(
@@ -228,7 +231,7 @@ export const customerValues = (customer: AnyRecord, usual: AnyRecord): AnyRecord
   custom: { ...customer.custom },
 })
 
-/** What customers and leads send alike. */
+/** The common part of what customers and leads send. */
 export const companyPayload = ({ area, industry, tags, contacts, ...rest }: AnyRecord) => ({
   ...rest,
   area_id: area?.id ?? null,

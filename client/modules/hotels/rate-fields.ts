@@ -19,7 +19,7 @@ const price = <Name extends string>(key: Name, label: string): CrudFormField<Nam
   rules: { required },
 })
 
-/** What a rate says, be it of one room or of many. */
+/** The fields of a rate, for one room or for many. */
 export const rateFields = (types = roomTypeOptions) =>
   formFields([
     choiceField('room_type', 'hms.room_type', types, { defaultValue: types[0].value, rules: { required } }),

@@ -3,7 +3,7 @@ import type { CrudFormField } from '@/components/form/fields'
 import type { AnyColumns } from '@/components/list/columns'
 import { t } from '@/core/i18n'
 
-/** What brands, categories and slides have in common. */
+/** The columns that brands, categories and slides share. */
 export const catalogColumns: AnyColumns = [
   { key: 'id', title: 'shared.id' },
   { key: 'name', title: 'shared.name', strong: true },
@@ -24,7 +24,7 @@ export const slugExample = (name: unknown) => {
   return slug ? `${t('shared.example')}: ${slug}` : t('ecom.enter_product_url_slug')
 }
 
-/** Shows what the server makes of an empty one. */
+/** While the field is empty, it shows the slug that the server will make. */
 export const slugField = (name: unknown, more?: Partial<CrudFormField<'slug'>>): CrudFormField<'slug'> => ({
   key: 'slug',
   label: `${t('shared.slug')} (${t('shared.auto_filled')})`,
@@ -36,7 +36,7 @@ export const slugField = (name: unknown, more?: Partial<CrudFormField<'slug'>>):
 
 export const savingLabels: [string, string] = ['shared.create', 'shared.edit']
 
-/** Pictures are stored by the time they show; a record is saved with their ids. */
+/** Pictures are uploaded before the form is saved, so the record is saved with their ids. */
 export const idsOfFiles = <Values extends { files: { id: number }[] }>({ files, ...values }: Values) => ({
   ...values,
   files_ids: files.map(({ id }) => id),

@@ -3,7 +3,7 @@ import { formFields } from '@/components/form/fields'
 import { useRecordForm, type FormEmit } from '@/components/form/use-record-form'
 import type { AnyRecord } from '@/core/crud'
 
-/** How the two ways of writing to customers name things. */
+/** Names and texts of the two ways to write to customers. */
 export const ways = {
   mail: {
     text: 'message',
@@ -25,7 +25,7 @@ export type Way = keyof typeof ways
 
 export type Send = (payload: AnyRecord) => Promise<unknown>
 
-/** The form of a subject and a text. */
+/** The form for a subject and a text. */
 export const useComposition = (way: Way, send: Send, emit: FormEmit) => {
   const { text, subjectTip } = ways[way]
   const fields = formFields([

@@ -20,7 +20,7 @@ import type { RealEstateItem } from './store'
 
 const zero = (...names: string[]) => Object.fromEntries(names.map(name => [name, 0]))
 
-/** What a new unit begins with. All other fields are empty. */
+/** The first values of a new unit. All other fields are empty. */
 export const blankUnit = (): AnyRecord => ({
   type: 'flat',
   parent_type: 'project',
@@ -41,7 +41,7 @@ export const blankUnit = (): AnyRecord => ({
   attachments: [] as FileEntry[],
 })
 
-/** A duplex has two levels, whatever was entered before. */
+/** A duplex always has two levels. */
 const duplexLevels = (values: AnyRecord) => (values.type === 'duplex' ? { levels_count: 2 } : {})
 
 export const readUnit = (unit: AnyRecord, usual: AnyRecord) => ({
@@ -60,7 +60,7 @@ export const sentUnit = ({ attachments, area_name, project, customer, ...values 
   attachments_ids: attachments.map(({ id }: FileEntry) => id),
 })
 
-/** What the owner's record and the project say of a unit goes into its form. */
+/** These fill the form with what the owner's record and the project say about the unit. */
 const takeOwner = (values: AnyRecord, customer?: AnyRecord | null) => {
   const contact = customer?.primary_contact
   if (contact) Object.assign(values, { holder_name: contact.name, holder_phone_number: contact.contact_phone?.value })
@@ -86,7 +86,7 @@ const types = {
 /** The shared description names the columns of the table. */
 type FormFieldOfUnit = CrudFormField<NameIn<RealEstateItem>>
 
-/** Fields with a picker or a list of their own. */
+/** Fields with their own picker or list. */
 const special = (key: string, values: AnyRecord, keepsContacts: boolean): Partial<FormFieldOfUnit> | undefined => {
   switch (key) {
     case 'project_id':
@@ -106,7 +106,7 @@ const special = (key: string, values: AnyRecord, keepsContacts: boolean): Partia
     case 'area_name':
       return { control: NamedRecordSelect, attributes: { group: areaNameGroup, clearable: true, fetchOnMount: true } }
     case 'parent_type':
-      // Two fields called "Type" would stand side by side.
+      // Otherwise there would be two fields called "Type" side by side.
       return { label: 'real_estates.belongs_to' }
     case 'is_rent':
       return {
@@ -123,7 +123,7 @@ const special = (key: string, values: AnyRecord, keepsContacts: boolean): Partia
 
 const isPhone = (key: string) => key.includes('phone')
 
-/** One field of the shared description as the form draws it. */
+/** Makes a form field from the description that client and server share. */
 export const formFieldOf = (field: UnitField, values: AnyRecord, keepsContacts: boolean): FormFieldOfUnit => {
   const { key, kind = 'text', unit } = field
   const options = choicesOf(key) && optionsByField[key as keyof typeof optionsByField]()

@@ -6,7 +6,7 @@ import { longEnough, passwordTests } from './password-tests'
 
 const half = { md: 6 }
 
-/** An empty password passes: whether one is needed is another rule. */
+/** An empty password passes. Another rule says whether a password is required. */
 const passwordRules = {
   minLength: minLength(longEnough),
   ...Object.fromEntries(
@@ -22,7 +22,7 @@ const nameFields = formFields([
   { key: 'last_name', label: 'shared.last_name', grid: half, rules: { required } },
 ])
 
-/** A stored account, or a new one whose owner may choose the password himself. */
+/** The fields of a stored account, or of a new one whose owner may choose the password himself. */
 export const accountFields = () =>
   formFields([
     ...nameFields,

@@ -97,10 +97,10 @@ export const sentCall = (values: CallValues) => {
   }
 }
 
-/** The interface flag by which a company hides a field of the form, or asks for it. */
+/** The key under which a company hides this field of the form or makes it required. */
 export const flagOf = (key: string) => `crm_call_${key}`
 
-export type CallField = CrudFormField<NameIn<CallValues>> & { /** No company can hide it. */ fixed?: boolean }
+export type CallField = CrudFormField<NameIn<CallValues>> & { /** Companies cannot hide it. */ fixed?: boolean }
 
 const [half, third] = [{ md: 6 }, { sm: 6, lg: 4 }]
 const picker = (control: object, attributes?: AnyRecord) => ({ control, attributes })
@@ -115,7 +115,7 @@ const withFlags = (fields: (CallField | false | undefined)[]) => {
   })
 }
 
-/** What came of it, and what is to follow. */
+/** The result of the call and the next step. */
 export const outcomeFields = ({ result, delivery_at }: CallValues) => {
   const { text, date, reason } = (result && resultDetails[result]) || {}
   return withFlags([

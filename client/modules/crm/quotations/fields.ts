@@ -26,7 +26,7 @@ const picker = <Name extends string>(
   control,
 })
 
-/** The kind of a tax or discount, and its usual value, which is written into all lines. */
+/** The type of a tax or discount, and its default value. The default is written into all lines. */
 const rateFields = (values: QuotationValues, name: 'discount' | 'tax') => {
   const [type, key] = [values[`${name}_type`], `${name}_value` as const]
   const overrideItemsValues = (value: number | null) => {
@@ -35,7 +35,7 @@ const rateFields = (values: QuotationValues, name: 'discount' | 'tax') => {
   const kinds = quotationRateTypes.map(value => ({ value, label: rateLabels[value] }))
   const unit = type === 'percentage' ? { max: 100, unit: '%' } : { unit: values.currency }
   return formFields([
-    // A percentage is no amount.
+    // When the type changes, the old value is cleared, because a percentage is not an amount.
     {
       ...choiceField(`${name}_type`, `shared.${name}_type`, kinds),
       changed: kind => kind !== type && overrideItemsValues(0),
@@ -48,7 +48,7 @@ const rateFields = (values: QuotationValues, name: 'discount' | 'tax') => {
   ])
 }
 
-/** The plain fields of the form, by its sections. */
+/** The simple fields of the form by section. */
 export const quotationFields = (values: QuotationValues) => {
   const { is_customer, type, status, currency } = values
   const client = is_customer

@@ -8,7 +8,7 @@ import { useAuthStore } from '@/core/stores/auth'
 import { monthOf } from './months'
 import TargetCommissionSchemaSelect from './TargetCommissionSchemaSelect.vue'
 
-/** Fixed once the target is saved. */
+/** It cannot be changed after the target was saved. */
 export const monthField = <Name extends string>(key: Name, label: string): CrudFormField<Name> => ({
   key,
   label,
@@ -21,7 +21,7 @@ export const monthField = <Name extends string>(key: Name, label: string): CrudF
 
 const goal = { type: 'number', min: 0, defaultValue: 0, rules: { required } } as const
 
-/** What one target and a run of them have in common. */
+/** The fields that single targets and series of targets share. */
 export const goalFields = () =>
   formFields([
     {

@@ -3,7 +3,7 @@ import type { CrudFormField } from '@/components/form/fields'
 import RecordPicker from '@/components/select/RecordPicker.vue'
 import { useHdMembersStore, useTicketsStore } from '../store'
 
-// What a picker finds must not take the place of the list behind the form.
+// The results of a picker must not replace the list behind the form.
 export const categoryField = (): CrudFormField<'category'> => ({
   key: 'category',
   label: 'shared.category',

@@ -6,7 +6,7 @@ import type { AnyRecord } from '@/core/crud'
 import { useAuthStore } from '@/core/stores/auth'
 import HrEmployeeSelect from '../employees/HrEmployeeSelect.vue'
 
-/** Whose order it is, for those who ask in the name of others. */
+/** The employee of an order, for users who can make requests for others. */
 export const employeeField = (forAll: PermissionKey): CrudFormField<'employee'> => ({
   key: 'employee',
   idAs: 'employee_id',
@@ -16,7 +16,7 @@ export const employeeField = (forAll: PermissionKey): CrudFormField<'employee'> 
   ...(useAuthStore().$can(forAll) && { rules: { required } }),
 })
 
-/** The end is chosen anew when somebody moves the start; an order that loads keeps its own. */
+/** When the user changes the start, he must choose the end again. A loaded order keeps its own end. */
 export const periodFields = (values: AnyRecord, timePicker = true) =>
   formFields([
     {
@@ -37,7 +37,7 @@ export const periodFields = (values: AnyRecord, timePicker = true) =>
     },
   ])
 
-/** Whole minutes, as the pickers give them: who ends it at once must not seem to end it before. */
+/** Without seconds, like the values of pickers. Otherwise an immediate end would be before the start. */
 export const blankPeriod = () => ({ starts_at: dayjs().startOf('minute').toISOString() })
 
 export const blankOrder = () => ({

@@ -11,7 +11,7 @@ export const descriptionField: CrudFormField<'description'> = {
   grid: 12,
 }
 
-/** From 0 to 100, as a weight. */
+/** A weight from 0 to 100. */
 export const shareField = fieldLike({
   type: 'number',
   min: 0,
@@ -21,7 +21,7 @@ export const shareField = fieldLike({
   grid: { md: 6 },
 })
 
-/** What is assigned is assigned to a member. */
+/** The member to whom something is assigned. */
 export const assigneeField: CrudFormField<'employee'> = {
   key: 'employee',
   idAs: 'employee_id',

@@ -2,7 +2,7 @@ import type { CrudFormField } from '@/components/form/fields'
 import NumberInput from '@/components/form/NumberInput.vue'
 import { currencyPrecision } from '@/core/format'
 
-/** An amount of this currency, or without one a percentage. */
+/** An amount in this currency or, without a currency, a percentage. */
 export const figureField = <Name extends string>(key: Name, label: string, currency?: string): CrudFormField<Name> => ({
   key,
   label,

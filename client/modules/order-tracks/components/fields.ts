@@ -1,7 +1,7 @@
 import { formFields, type CrudFormField } from '@/components/form/fields'
 import type { AnyRecord } from '@/core/crud'
 
-/** When the courier may come: an end never lies before its start. */
+/** The earliest and the latest time for the courier. The latest is never before the earliest. */
 export const windowFields = (values: AnyRecord, more: Partial<Omit<CrudFormField, 'key' | 'idAs' | 'select'>>) => {
   const start = values.shipping_starts_at
   return formFields([

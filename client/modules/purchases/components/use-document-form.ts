@@ -16,7 +16,7 @@ import { usePmsStore, type PmsInvoice, type PurchaseInvoicePrefill } from '../st
 
 const totalsOf = (values: DocumentValues) => purchaseTotals(values, values.items, useSettingsStore().currency)
 
-/** What the form of a purchase invoice, order or return holds and does. */
+/** The state and the actions of the form for a purchase invoice, order or return. */
 export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
   const { type, collection } = kind
   const [store, settings] = [usePmsStore(), useSettingsStore()]
@@ -30,7 +30,8 @@ export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
       maxValue(isPercentage ? 100 : Math.max(roundMoney(amount, values.currency), 0))
     return {
       currency: currencyRules,
-      // A rule is kept for as long as its parameters stay, so it reads the lines that it is given.
+      // The validation keeps a rule as long as its parameters do not change, so the rule must read the lines that it
+      // gets.
       items: {
         minValue: helpers.withParams({ min: 1 }, (lines: FormLine[]) => purchaseTotals({}, lines).subtotal >= 1),
       },
@@ -72,11 +73,14 @@ export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
   })
   const mayChange = computed(() => !form.editing || useAuthStore().$can(rightTo(kind, 'update')))
 
-  /** What a prefill has brought beside values. */
+  /** Settings from the prefill that are not fields of the form. */
   const given = ref<Pick<PurchaseInvoicePrefill, 'disableItems' | 'disableItemsQty' | 'reference_display_id'>>({})
   const proposed = ref<number>()
 
-  /** Until the rate has come there is none, so that nothing is saved at that of the former currency. */
+  /**
+   * Sets the rate to 0 until the new one has been loaded, so that the document is never saved with the rate of another
+   * currency.
+   */
   const takeCurrency = async (currency: string) => {
     const { values } = form
     if (currency === values.currency && values.currency_rate > 0) return
@@ -95,7 +99,7 @@ export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
       if (reference_id) Object.assign(values, { reference_id, reference_type })
       const currency = prefill.currency ?? supplier?.currency
       if (currency) await takeCurrency(currency)
-      // Without a rate, what is priced in the company's currency stays in it.
+      // Without a rate, the prices in the company's currency cannot be converted, so the document uses that currency.
       if (!values.currency_rate && items?.some(line => line.currency_price)) await takeCurrency(settings.currency)
     } else values.request_id = request_id ?? null
     if (items) values.items = documents.prefilledLines(items, values.currency_rate)
@@ -128,7 +132,7 @@ export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
       asDraft,
       needsNote,
       readonly: computed(() => Boolean(fixedBy.value) || !mayChange.value),
-      /** How an order is getting on can be told also when the rest of it is fixed. */
+      /** The progress of an order can be changed even if its other fields cannot. */
       trackable: computed(() => type === 'purchase_order' && mayChange.value && !stored.value?.canceled),
       totals: computed(() => totalsOf(form.values)),
     }),
