@@ -5,6 +5,20 @@ import journals from './journals'
 import { reports } from './reports'
 import { sampleAccounting } from './seed'
 
+// What other apps use.
+export { statedSections } from './reports/statements'
+export { taxSheet, type InvoiceTax } from './reports/tax-sheet'
+export {
+  defineSoldLines,
+  defineTaxedLines,
+  defineTradeFigures,
+  roundedAsItRuns,
+  soldLines,
+  tradeFigures,
+  type Sold,
+  type Taxed,
+} from './reports/trade'
+
 export default defineApp({
   endpoints: [...accounts, ...costCenters, ...journals, ...reports],
   sample: sampleAccounting,

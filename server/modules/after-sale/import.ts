@@ -4,7 +4,7 @@ import { finderOf, readerOf, spreadsheetImport, type Cells } from '../../core/im
 import { readValues } from '../../core/input'
 import { invalid } from '../../core/refusal'
 import { insertAll, raiseCreated } from '../../core/rows'
-import { pickableCustomers } from '../customers/access'
+import { pickableCustomers } from '../customers'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { withinFilters } from '../team/access'

@@ -3,7 +3,7 @@ import { asIds } from '../../core/query'
 import { linked, only, record, tie, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { itemCategoryRecord } from '../items/record'
+import { itemCategoryRecord } from '../items'
 import { items } from '../items/tables'
 import { contractsPath, requestsPath } from './access'
 import {

@@ -1,7 +1,6 @@
 import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
-import { checkTreasuryOf, findAccount } from '../books'
-import { texts as booksTexts } from '../books/texts'
+import { checkTreasuryOf, findAccount, texts as booksTexts } from '../books'
 
 export const rightTo = (action: 'view' | 'update' | 'delete') =>
   ({ own: `ams_assets_${action}`, all: `ams_assets_${action}_all` }) as const

@@ -4,7 +4,7 @@ import { linesOf } from '../../core/lines'
 import { only, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { hrPath } from '../people/organization'
+import { hrPath } from '../people'
 import { delaySliceEntries, delaySlices } from './tables'
 
 const entries = linesOf(delaySliceEntries, 'slice_id', {

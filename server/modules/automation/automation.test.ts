@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { salesTeam } from '../../testing/crm'
 import { provider } from '../../testing/outbox'
-import { splitOff } from '../payments/installment-rows'
+import { splitOff } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 
 const path = 'modules/common/core/events'

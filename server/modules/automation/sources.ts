@@ -7,7 +7,7 @@ import type { Context } from '../../core/context'
 import type { RecordEvent } from '../../core/events'
 import { customers } from '../customers/tables'
 import { leads } from '../leads/tables'
-import { addressees, type Addressee } from '../messages/audience'
+import { addressees, type Addressee } from '../messages'
 import { scheduledPayments, type InstallmentRow } from '../payments/tables'
 
 /** What the record of an event offers to the event's actions, by the names that they use. */

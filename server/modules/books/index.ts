@@ -2,16 +2,51 @@ import { defineApp } from '../../core/app-module'
 import { standardAccounts } from './chart'
 
 // What other apps use of the books. Screens and endpoints belong to finances and accounting.
-export * from './accounts'
-export * from './balances'
+export {
+  accountByCode,
+  accountName,
+  accountOf,
+  defineAccountOwner,
+  existingAccount,
+  findAccount,
+  hasLines,
+  holdBooks,
+  nextAccountCode,
+  openAccounts,
+  ownsAccounts,
+  withDescendants,
+  type AccountRef,
+  type AccountRow,
+  type Reference,
+} from './accounts'
+export { sideIn, sumsByAccount, totalsOf, type Totals } from './balances'
 export { standardAccounts } from './chart'
-export type { Role } from './roles'
-export * from './currency'
+export { keepsCurrency, ownRate, requiredRate } from './currency'
 export { credit, debit, restTo, reversed, type Line } from './lines'
-export * from './post'
-export * from './record'
-export * from './statement'
-export { journalNotes, type JournalKind } from './titles'
-export * from './wallets'
+export { changeJournalDates, checkShares, post, resize, unpost, writeLines, type Posting } from './post'
+export {
+  accountRecord,
+  bankAccountRecord,
+  costCenterRecord,
+  journalHead,
+  ownPlainAccount,
+  treasuryRecord,
+  walletFields,
+  type CostCenter,
+} from './record'
+export type { Role } from './roles'
+export { lineOrder, statementOf } from './statement'
+export { texts } from './texts'
+export { journalNotes } from './titles'
+export {
+  checkTreasury,
+  checkTreasuryOf,
+  keptByCaller,
+  openToCaller,
+  openWallet,
+  standardTreasury,
+  walletOf,
+  type WalletIds,
+} from './wallets'
 
 export default defineApp({ endpoints: [], needs: { 'chart of accounts': standardAccounts } })

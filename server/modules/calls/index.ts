@@ -8,13 +8,13 @@ import { sample } from './seed'
 import { fieldNames } from './texts'
 
 // What apps further up use of the calls.
-export { followUpMember, visibleCalls } from './access'
-export { callChanges, callList, callsPath } from './calls'
-export * from './facts'
-export { callFilters } from './filters'
-export { followUpLists, type CrmDatedAction } from './follow-ups'
+export { visibleCalls } from './access'
+export { callsPath } from './calls'
+export { actionItems, actions, actionSaleItems, clients, followUps } from './facts'
+export { byPlaceInOrder } from './filters'
+export { followUpLists, slotLength, type CrmDatedAction } from './follow-ups'
 export { renewCustomer } from './progress'
-export * from './record'
+export { callRecord, type CrmCall, type CrmCallField, type CrmMeetingRoom } from './record'
 
 export default defineApp({
   endpoints: [...calls, ...followUps, ...rooms],

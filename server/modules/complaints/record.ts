@@ -1,6 +1,6 @@
 import { counted, many, one, record, type RecordFrom } from '../../core/record'
 import { areaRecord } from '../common/areas'
-import { shortCustomer } from '../customers/record'
+import { shortCustomer } from '../customers'
 import { shortMember } from '../team/members'
 import { complaintContacts, complaintFollows as follows, complaints } from './tables'
 

@@ -1,6 +1,6 @@
 import type { Seeding } from '../../core/seeding'
 import { areas } from '../common/tables'
-import type { Customer } from '../customers/record'
+import type { Customer } from '../customers'
 import { complaintsPath } from './complaints'
 
 /** For each: how many days ago it came, how many days it took, the complaint, the answer, and the follow-up. */

@@ -14,7 +14,7 @@ import { during, enteredBy, resource, type ResourceOptions } from '../../core/re
 import { approveRecord } from '../approvals'
 import { removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { byOwnValues, completeContractFields, keyOf, ownFieldsOf } from '../common/own-fields'
-import { faultOfCustomer } from '../customers/access'
+import { faultOfCustomer } from '../customers'
 import { items } from '../items/tables'
 import { realEstateItems as units } from '../real-estates/tables'
 import { areOfOthers, visibleContracts } from './access'

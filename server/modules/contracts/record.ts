@@ -14,8 +14,7 @@ import {
   type RecordFrom,
 } from '../../core/record'
 import { approvalOf, approvedAt, approverList } from '../approvals/record'
-import { openableCustomers } from '../customers/access'
-import { printedCustomer } from '../customers/record'
+import { openableCustomers, printedCustomer } from '../customers'
 import { attachedFiles } from '../files/record'
 import { items } from '../items/tables'
 import { shortProject } from '../real-estates'

@@ -1,11 +1,11 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { ReportScope } from '../../core/report-scope'
-import { actions, clients, followUps } from '../calls/facts'
-import { expenses } from '../expenses/facts'
-import { leads } from '../leads/facts'
-import { plannedVisits } from '../plans/facts'
-import { paymentLines, payments, saleLines, sales } from '../sales/facts'
-import { goals } from '../targets/facts'
+import { actions, clients, followUps } from '../calls'
+import { expenses } from '../expenses'
+import { leads } from '../leads'
+import { plannedVisits } from '../plans'
+import { paymentLines, payments, saleLines, sales } from '../sales'
+import { goals } from '../targets'
 
 /** Returns the fact that a measure reads. If the totals are by item, facts of sales return single lines. */
 export type Source<Fact extends SQL = SQL> = (scope: ReportScope, wanted: { byItem: boolean }) => Fact

@@ -1,6 +1,6 @@
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { ReportScope } from '../../core/report-scope'
-import { customerDimensions } from '../customers/report-filters'
+import { customerDimensions } from '../customers'
 import { customers } from '../customers/tables'
 import type { Measure } from './measures'
 

@@ -26,6 +26,42 @@ import { customerContacts, customers, customerTags } from './tables'
 import { tagsNamed } from './tags'
 import { fieldNames } from './texts'
 
+// What other apps use.
+export { faultOfCustomer, handedCustomers, openableCustomers, ownCustomers, pickableCustomers } from './access'
+export { checkClasses, firstStatus } from './classes'
+export { contactCells, contactsIn } from './contact-cells'
+export {
+  contactLines,
+  defaultCountry,
+  dialledNumber,
+  plainNumber,
+  readContacts,
+  readPhone,
+  visitorsNumber,
+} from './contacts'
+export { duplicationRule } from './duplicates'
+export { customerFinder } from './finder'
+export { companyReader, duplicateReader, storeCustomers } from './import'
+export { byCustomerPhone, customerFilters, customerWithNumber, digitsOf, extendCustomers, soughtDigits } from './list'
+export { receivingMember } from './reassign'
+export {
+  branchRecord,
+  categoryRecord,
+  customerRecord,
+  industryRecord,
+  portalValues,
+  printedCustomer,
+  shortCustomer,
+  type Customer,
+  type ShortCustomer,
+} from './record'
+export { askedTags, customerDimensions, ofCustomer, ofTags } from './report-filters'
+export { firstAssignment } from './rules'
+export { agencyOf } from './seed'
+export { customerSheet } from './sheet'
+export { tagIdsOf, tagNames, tagsNamed } from './tags'
+export { texts } from './texts'
+
 const path = 'modules/common/resources/customers'
 
 /** What customers may change in their own record besides their contacts. */

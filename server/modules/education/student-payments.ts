@@ -11,10 +11,10 @@ import { idsOf, many, one, record, type RecordFrom } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { during, refuseStale, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
-import { defineTaxedLines, defineTradeFigures, type Taxed } from '../accounting/reports/trade'
+import { defineTaxedLines, defineTradeFigures, type Taxed } from '../accounting'
 import { credit, debit, holdBooks, post, unpost } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
-import { faultOfCustomer } from '../customers/access'
+import { faultOfCustomer } from '../customers'
 import { customers } from '../customers/tables'
 import {
   cancelInstallment,

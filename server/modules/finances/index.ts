@@ -7,6 +7,10 @@ import { reports } from './reports'
 import { sample } from './seed'
 import wallets from './wallets'
 
+// What other apps use.
+export { receivedChecks, type ReceivedCheck } from './reports/checks'
+export { moneyHeld } from './reports/wallets'
+
 export default defineApp({
   endpoints: [...wallets, ...flows, ...payments, ...cashReceipts, ...parties, ...reports],
   sample,

@@ -6,7 +6,7 @@ import { counted, many, only, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
 import { enteredBy, equals, matches, resource } from '../../core/resource'
 import { checkPlace, countryField, stateField } from '../central/places'
-import { contactLines } from '../customers/contacts'
+import { contactLines } from '../customers'
 import { byChosenMembers } from '../team/access'
 import { hotelContacts, hotels, roomRates, stays, type HotelRow } from './tables'
 

@@ -1,11 +1,5 @@
 import { sql } from 'drizzle-orm'
-import {
-  defineSoldLines,
-  defineTaxedLines,
-  defineTradeFigures,
-  type Sold,
-  type Taxed,
-} from '../accounting/reports/trade'
+import { defineSoldLines, defineTaxedLines, defineTradeFigures, type Sold, type Taxed } from '../accounting'
 import { debtors, overdueDebts } from './facts'
 import { total } from './reports/frame'
 import { isReturned, isSale } from './sums'

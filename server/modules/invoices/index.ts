@@ -9,8 +9,10 @@ import sending from './sending'
 import { fieldNames } from './texts'
 
 // What apps further up use of the invoices.
-export * from './facts'
-export { invoiceResource } from './invoices'
-export * from './record'
+export { defineInvoiceOrigin } from './check'
+export { findInvoice, isPublished, returnsOf } from './documents'
+export { invoicedLines } from './facts'
+export { invoicesPath } from './invoices'
+export { due, inBase, isSale, paid, paymentStatus, returned } from './sums'
 
 export default defineApp({ endpoints: [...invoices, ...sending, formData, ...reports], sample, fieldNames })

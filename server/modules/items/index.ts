@@ -19,6 +19,12 @@ import { sample } from './seed'
 import { items } from './tables'
 import { texts } from './texts'
 
+// What other apps use.
+export { defineLinkable, describedLinks, isSameLink, linkedRecord, refusedLinks } from './linkable'
+export { itemCategoryRecord, itemRecord, shortItem } from './record'
+export { ofItem } from './report-filters'
+export { inCategories, itemsPath } from './rules'
+
 const pricedWithin = (range: unknown) => {
   const [low, high] = asList(range).map(asNumber)
   return and(

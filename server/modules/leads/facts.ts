@@ -1,8 +1,8 @@
 import { and, sql } from 'drizzle-orm'
 import { fact, factDates } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
-import { askedTags, ofCustomer } from '../customers/report-filters'
-import { ofItem } from '../items/report-filters'
+import { askedTags, ofCustomer } from '../customers'
+import { ofItem } from '../items'
 import { items } from '../items/tables'
 import { leadItems, leads as table, leadTags } from './tables'
 

@@ -8,6 +8,10 @@ import { referralCosts } from './referral-costs'
 import { sample } from './seed'
 import { fieldNames } from './texts'
 
+// What other apps use.
+export { leads } from './facts'
+export { leadsWithoutPhone } from './leads'
+
 const endpoints = [
   ...leadResource,
   importLeads,

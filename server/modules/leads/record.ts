@@ -2,7 +2,7 @@ import { linked, many, one, only, record, type RecordFrom } from '../../core/rec
 import { countryField } from '../central/places'
 import { areaRecord } from '../common/areas'
 import { tags } from '../common/tables'
-import { industryRecord } from '../customers/record'
+import { industryRecord } from '../customers'
 import { items } from '../items/tables'
 import { shortMember } from '../team/members'
 import { leadContacts, leadItems, leadReferralCosts, leads, leadTags } from './tables'

@@ -9,7 +9,7 @@ import { updateAll } from '../../core/rows'
 import { backgroundTasks, changeInSteps, refuseWhileRunning } from '../../core/tasks'
 import { checkPlace } from '../central/places'
 import { baseCurrency } from '../common/exchange-rates'
-import { customerRecord } from '../customers/record'
+import { customerRecord } from '../customers'
 import { leadRecord, referralCostRecord } from './record'
 import { leadReferralCosts, type leads } from './tables'
 

@@ -1,12 +1,6 @@
 import { and, sql } from 'drizzle-orm'
 import { figures, type ReportScope } from '../../core/report'
-import {
-  defineSoldLines,
-  defineTaxedLines,
-  defineTradeFigures,
-  type Sold,
-  type Taxed,
-} from '../accounting/reports/trade'
+import { defineSoldLines, defineTaxedLines, defineTradeFigures, type Sold, type Taxed } from '../accounting'
 import { customers } from '../customers/tables'
 import { cashSales } from '../payments'
 import { byChosenMembers } from '../team/access'

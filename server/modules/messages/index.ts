@@ -2,13 +2,17 @@ import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { chosenColumns, exportRows } from '../../core/export'
-import { customerRecord } from '../customers/record'
-import { customerSheet } from '../customers/sheet'
+import { customerRecord, customerSheet } from '../customers'
 import { chosenAudience } from './audience'
 import mail from './mail'
 import { sample } from './seed'
 import sms from './sms'
 import { fieldNames } from './texts'
+
+// What other apps use.
+export { addressees, eachAddressOnce, filteredAudience, type Addressee } from './audience'
+export { faultOfAddresses } from './composition'
+export { longestSms, sendSms } from './sms'
 
 const exportChosen = async (context: Context) => {
   const asked = { ...context.query, ...context.body }

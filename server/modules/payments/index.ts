@@ -4,8 +4,9 @@ import { expenses, payments, revenues, scheduledPayments } from './tables'
 
 // What other apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
 export { cashSales } from './cash-sales'
-export * from './expenses'
-export type { FlowValues, MovementValues } from './flows'
+export { cancelExpense, collectExpense, deleteExpense, saveExpense } from './expenses'
+export type { MovementValues } from './flows'
+export { splitOff } from './installment-rows'
 export {
   cancelInstallment,
   collect,
@@ -17,24 +18,23 @@ export {
 } from './installments'
 export { cancelPayment, owing, pay } from './pay'
 export {
+  allPaidOn,
+  allPaidOutOn,
   definePayable,
   isPast,
   mostPaidAtOnce,
   overdueBand,
   overdueOn,
   paidOn,
-  paidOnOrder,
   paidOutAs,
   paidOutKind,
   paidOutOn,
-  allPaidOn,
-  allPaidOutOn,
   paidStatus,
   stillOwed,
   type Payable,
 } from './payables'
-export * from './record'
-export * from './revenues'
+export { expenseRecord, installmentRecord, paymentRecord, revenueRecord } from './record'
+export { cancelRevenue, collectRevenue, deleteRevenue, saveRevenue } from './revenues'
 export { installmentsOf } from './settle'
 export { keepAsPaid, syncPayable } from './sync'
 

@@ -1,8 +1,7 @@
 import { movesMoney } from '@contract/payments'
 import type { Context } from '../../core/context'
-import { checkTreasury, standardTreasury, type WalletIds } from '../books'
+import { checkTreasury, standardTreasury, texts, type WalletIds } from '../books'
 import { bankAccounts, treasuries } from '../books/tables'
-import { texts } from '../books/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { refused, rowOf } from './rows'
 

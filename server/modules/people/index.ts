@@ -14,8 +14,12 @@ import shifts from './shifts'
 import { sample } from './seed'
 import { fieldNames } from './texts'
 
-export { attendanceOf, tellAttendance, type EmployeeMonth, type MonthOfAttendance } from './months'
+export { mayChangePay, shortEmployee } from './employees'
+export { daysOfMonth, tellAttendance, type EmployeeMonth, type MonthOfAttendance } from './months'
 export { executes, orderKind } from './orders'
+export { changedWith, hrPath, shortDepartment } from './organization'
+export { shiftRecord, type ShiftRow } from './shifts'
+export { texts } from './texts'
 
 employeeOf.provide(ownEmployee)
 

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { fact, factDates } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
-import { customerDimensions, ofCustomer, ofTags } from '../customers/report-filters'
+import { customerDimensions, ofCustomer, ofTags } from '../customers'
 import { customers } from '../customers/tables'
 import { actionPlans, actionPlanSlots as slots, visitStandards } from './tables'
 

@@ -8,6 +8,6 @@ import { fieldNames } from './texts'
 export type { CrmCustomerClass } from './classes'
 export { plannedVisits } from './facts'
 export type { PlannedVisit } from './plans'
-export * from './record'
+export type { ActionPlanCustomer, CrmActionPlan, CrmActionPlanSlot } from './record'
 
 export default defineApp({ endpoints: [...plans, ...slots, ...classes], sample, fieldNames })

@@ -7,7 +7,7 @@ import { one, only, record, shownOnlyWithout, type RecordFrom } from '../../core
 import { faultsOfNegatives } from '../../core/refusal'
 import { ownPlainAccount } from '../books'
 import { attachedFiles } from '../files/record'
-import { shortItem } from '../items/record'
+import { shortItem } from '../items'
 import { shortMember } from '../team/members'
 import { shortWarehouse } from '../warehouses'
 import { goodsLines } from './goods'

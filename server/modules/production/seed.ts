@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { and, desc, eq, sql } from 'drizzle-orm'
 import { firstDay, type Seeding } from '../../core/seeding'
-import { itemsPath } from '../items/rules'
+import { itemsPath } from '../items'
 import { items } from '../items/tables'
 import { salesOrderItems, salesOrders } from '../sales/tables'
 import { warehouses } from '../stock/tables'

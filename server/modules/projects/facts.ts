@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { fact, factDates } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
-import { ofCustomer } from '../customers/report-filters'
+import { ofCustomer } from '../customers'
 import { customers } from '../customers/tables'
 import { projects as table } from './tables'
 

@@ -1,6 +1,6 @@
 import { many, one, only, record, type RecordFrom } from '../../core/record'
 import { areaRecord } from '../common/areas'
-import { shortCustomer } from '../customers/record'
+import { shortCustomer } from '../customers'
 import { attachedFiles } from '../files/record'
 import { shortMember } from '../team/members'
 import { projectContacts, projects } from './tables'

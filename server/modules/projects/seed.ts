@@ -1,6 +1,6 @@
 import type { Seeding } from '../../core/seeding'
 import { areas } from '../common/tables'
-import type { Customer } from '../customers/record'
+import type { Customer } from '../customers'
 import { projectsPath } from './projects'
 
 /** Name, status, state, days since it was entered, days until it should end, amount and probability. */

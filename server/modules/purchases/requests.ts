@@ -19,7 +19,7 @@ import {
 } from '../approvals/record'
 import { notifyMembers } from '../common/notify'
 import { attachedFiles, attachFiles } from '../files/record'
-import { shortItem } from '../items/record'
+import { shortItem } from '../items'
 import { shortMember } from '../team/members'
 import { base } from './documents'
 import { purchaseRequestItems, purchaseRequests as requests } from './tables'

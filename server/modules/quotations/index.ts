@@ -12,9 +12,7 @@ import { customerQuotations } from './tables'
 import { fieldNames } from './texts'
 
 // What apps further up use of the quotations.
-export * from './facts'
-export { quotationsPath } from './quotations'
-export * from './record'
+export { quotations } from './facts'
 
 /** The call asks for a quotation, is a follow-up for one, or a quotation was created from it. */
 const aboutQuotation = or(

@@ -4,7 +4,7 @@ import { exactSum, valueCasts } from '@contract/values'
 import { linesOf, type Line } from '../../core/lines'
 import { asObject } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
-import { texts as salesTexts } from '../sales/texts'
+import { texts as salesTexts } from '../sales'
 import { quotationItems, type QuotationRow } from './tables'
 import { texts } from './texts'
 

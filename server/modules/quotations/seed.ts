@@ -5,7 +5,7 @@ import type { Seeding } from '../../core/seeding'
 import { cyclesPath } from '../approvals/cycles'
 import { notifications } from '../common/tables'
 import { items } from '../items/tables'
-import { projectsPath } from '../projects/projects'
+import { projectsPath } from '../projects'
 import { quotationsPath } from './quotations'
 
 const reasons = ['Price too high', 'Delivery takes too long', 'تم الشراء من منافس']

@@ -8,6 +8,9 @@ import { sample } from './seed'
 import { ratings } from './tables'
 import { fieldNames } from './texts'
 
+// What other apps use.
+export { faultsOfLength, skillRecord } from './resources'
+
 changingTables.add(ratings)
 
 export default defineApp({

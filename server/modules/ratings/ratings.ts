@@ -11,7 +11,7 @@ import { one, only, record, type Field, type RecordFrom, type Sent } from '../..
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
-import { shortEmployee } from '../people/employees'
+import { shortEmployee } from '../people'
 import { employees } from '../people/tables'
 import { shortMember } from '../team/members'
 import { inPeriod } from './orders'

@@ -1,7 +1,7 @@
 import { record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { changedWith, hrPath } from '../people/organization'
+import { changedWith, hrPath } from '../people'
 import { kras, ratingQuestions, skills } from './tables'
 
 export const ratingsPath = `${hrPath}/ratings`

@@ -1,6 +1,6 @@
 import type { PermissionKey } from '@contract/apps'
 import type { SampleMember, Seeding } from '../../core/seeding'
-import { hrPath } from '../people/organization'
+import { hrPath } from '../people'
 import { ratingsPath } from './resources'
 
 const personnel: PermissionKey[] = ['hr_modify_rating_orders', 'hr_modify_employee_performance']

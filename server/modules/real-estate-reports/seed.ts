@@ -3,11 +3,9 @@ import { and, eq, lt, or, sql } from 'drizzle-orm'
 import type { Seeding } from '../../core/seeding'
 import { callsPath } from '../calls'
 import { customers } from '../customers/tables'
-import { invoicesPath } from '../invoices/invoices'
+import { invoicesPath } from '../invoices'
 import { realEstateItems as units } from '../real-estates/tables'
-import { orderRecord } from '../sales'
-import { ordersPath } from '../sales/orders'
-import { renewSubscriptions } from '../sales/subscriptions'
+import { orderRecord, ordersPath, renewSubscriptions } from '../sales'
 import { salesOrders } from '../sales/tables'
 
 const offices = ['NH-1', 'NH-2', 'NH-3']

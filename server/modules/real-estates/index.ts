@@ -7,8 +7,7 @@ import { fieldNames } from './texts'
 import units from './units'
 
 // What apps further up use of projects and units.
-export { unitsPath, projectsPath } from './access'
 export { bookingsOfUnits, ordersOfUnits, standingUnits } from './left'
-export { shortProject, shortUnit, type ShortUnit } from './record'
+export { shortProject, shortUnit } from './record'
 
 export default defineApp({ endpoints: [...units, importUnits, ...projects], sample, fieldNames })

@@ -1,4 +1,4 @@
-import { defineLinkable } from '../items/linkable'
+import { defineLinkable } from '../items'
 import { filled } from '../../core/texts'
 import { standingOf } from './left'
 import { shortUnit } from './record'

@@ -6,7 +6,7 @@ import type { Caller } from '../../testing/company'
 import { download, upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
-import { renewSubscriptions } from '../sales/subscriptions'
+import { renewSubscriptions } from '../sales'
 import { standingOf } from './left'
 
 const at = 'modules/real-estates'

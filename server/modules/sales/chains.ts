@@ -6,7 +6,7 @@ import { onRecordEvent } from '../../core/events'
 import { many, one, record, type AnyRow, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import type { Reference } from '../books'
-import { shortCustomer } from '../customers/record'
+import { shortCustomer } from '../customers'
 import { chainLinks, transactionChains, type LinkState } from './tables'
 
 interface ChainedDocument {

@@ -10,12 +10,28 @@ import subscriptions, { renewSubscriptions } from './subscriptions'
 // What apps further up use of the sales.
 export { defineChainedDocument } from './chains'
 export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder } from './documents'
-export * from './facts'
+export {
+  creditCallsTo,
+  ofInstallmentDates,
+  ofOrder,
+  ofPlan,
+  paidInPeriod,
+  paymentLines,
+  payments,
+  returnsOfOrders,
+  saleLines,
+  sales,
+  type FactOptions,
+  type PaymentOptions,
+} from './facts'
 export { enterInstallment, longestPlan, withdrawInstallment } from './installments'
-export { visibleOrder } from './orders'
+export { ordersPath, visibleOrder } from './orders'
 export { ownsOrder, printsOwner, refuseOrder } from './owned'
 export { paidUpOrders } from './paid-up'
-export * from './record'
+export { orderRecord, type SalesOrder } from './record'
+export { downPayment } from './seed'
+export { renewSubscriptions } from './subscriptions'
+export { texts } from './texts'
 export { hasTakenUnit } from './units'
 
 export default defineApp({

@@ -7,7 +7,7 @@ import { expectSoundBooks, trialBalance } from '../../testing/books'
 import { papers } from '../../testing/papers'
 import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
-import { defineLinkable } from '../items/linkable'
+import { defineLinkable } from '../items'
 import { renewSubscriptions } from './subscriptions'
 
 const orders = 'modules/common/resources/sales-orders'

@@ -1,9 +1,20 @@
 import { defineApp } from '../../core/app-module'
 
 // What other apps use of the stock. Screens and endpoints belong to the warehouses.
-export * from './kinds'
-export * from './levels'
-export * from './notes'
+export { isOutgoing } from './kinds'
+export { freeStockIn, serialsInStock, stockLevels, stockLots } from './levels'
+export {
+  automaticNoteOf,
+  cancelAutomaticNote,
+  cancelStock,
+  lineFaults,
+  moveStock,
+  moveWhatIsOpen,
+  revalue,
+  setReceiptCosts,
+  type StockLine,
+  type StockMove,
+} from './notes'
 export { onRevalued } from './replay'
 export {
   defineStockSource,
@@ -14,5 +25,6 @@ export {
   withProcessed,
   type StockSource,
 } from './sources'
+export { texts } from './texts'
 
 export default defineApp({ endpoints: [] })

@@ -6,9 +6,7 @@ import { asList } from '../../core/query'
 import { forbidden, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, matches, resource } from '../../core/resource'
 import { faultOfCurrency } from '../common/exchange-rates'
-import { contactCells } from '../customers/contact-cells'
-import { contactLines } from '../customers/contacts'
-import { digitsOf } from '../customers/list'
+import { contactCells, contactLines, digitsOf } from '../customers'
 import { attachFiles } from '../files/record'
 import { visibleSuppliers } from './access'
 import './account'
@@ -16,6 +14,10 @@ import importSuppliers from './import'
 import { supplierRecord } from './record'
 import { sample } from './seed'
 import { supplierContacts, suppliers } from './tables'
+
+// What other apps use.
+export { findVisibleSupplier } from './access'
+export { shortSupplier } from './record'
 
 const mostFiles = 3
 

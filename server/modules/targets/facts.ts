@@ -1,9 +1,9 @@
 import { sql, type SQLWrapper } from 'drizzle-orm'
 import { fact } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
-import { actions } from '../calls/facts'
+import { actions } from '../calls'
 import { items } from '../items/tables'
-import { payments, sales } from '../sales/facts'
+import { payments, sales } from '../sales'
 import { targetItems, targets } from './tables'
 
 const span = sql`age(${targets.end_date} + 1, ${targets.start_date})`

@@ -5,6 +5,9 @@ import { sample } from './seed'
 import targets from './targets'
 import { fieldNames } from './texts'
 
+// What other apps use.
+export { goals } from './facts'
+
 export default defineApp({
   endpoints: [...targets, ...schemas, targetProgress, targetItemProgress],
   sample,

@@ -2,13 +2,7 @@ import { isLiveOrder, posOrderStatuses } from '@contract/till'
 import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { figures } from '../../core/report'
-import {
-  defineSoldLines,
-  defineTaxedLines,
-  defineTradeFigures,
-  type Sold,
-  type Taxed,
-} from '../accounting/reports/trade'
+import { defineSoldLines, defineTaxedLines, defineTradeFigures, type Sold, type Taxed } from '../accounting'
 import { cashSales } from '../payments'
 import { base } from './sessions'
 import { posOrderItems, posOrders } from './tables'

@@ -10,9 +10,10 @@ import shelves from './shelves'
 import transactions from './transactions'
 import warehouses from './warehouses'
 
-export { usualWarehouse } from './access'
-export { defineBilledNotes, shortWarehouse, transactionRecord } from './record'
-export { transactionsPath } from './transactions'
+export { mustWorkIn, usualWarehouse } from './access'
+export { tellWarehouse } from './notices'
+export { defineBilledNotes, shortWarehouse } from './record'
+export { makeNote, transactionsPath } from './transactions'
 
 export default defineApp({
   endpoints: [

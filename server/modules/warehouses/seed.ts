@@ -2,7 +2,7 @@ import { transactionRight, wsmTransactionTypes } from '@contract/stock-transacti
 import { firstDay, type Seeding } from '../../core/seeding'
 import { areas } from '../common/tables'
 import { customers } from '../customers/tables'
-import { itemsPath } from '../items/rules'
+import { itemsPath } from '../items'
 import { items } from '../items/tables'
 import { base } from './access'
 import { transactionsPath } from './transactions'

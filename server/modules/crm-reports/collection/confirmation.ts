@@ -1,7 +1,7 @@
 import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { one } from '../../../core/record'
-import { payments } from '../../sales/facts'
+import { payments } from '../../sales'
 import { shortMember } from '../../team/members'
 import { crmReport } from '../frame'
 import { count, measure, measures, paidIn } from '../measures'

@@ -1,7 +1,7 @@
 import { and, eq, isNull, sql, type SQL } from 'drizzle-orm'
 import { asId } from '../../../core/query'
 import type { ReportScope } from '../../../core/report-scope'
-import { openableCustomers } from '../../customers/access'
+import { openableCustomers } from '../../customers'
 import { customers } from '../../customers/tables'
 import { expenseCategories } from '../../expenses/tables'
 import { memberName } from '../../team/member-name'

@@ -1,6 +1,6 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { ReportScope } from '../../../core/report-scope'
-import { clients } from '../../calls/facts'
+import { clients } from '../../calls'
 import { tags } from '../../common/tables'
 import { customerTags } from '../../customers/tables'
 import { crmFigures, crmReport } from '../frame'

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { orThisMonth, type ReportScope } from '../../../core/report-scope'
-import { actions, actionSaleItems } from '../../calls/facts'
+import { actions, actionSaleItems } from '../../calls'
 import { memberName } from '../../team/member-name'
 import { resultGrid } from '../calls/result-grid'
 import { crmFigures, crmReport } from '../frame'

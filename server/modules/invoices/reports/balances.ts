@@ -14,7 +14,7 @@ import { users } from '../../auth/tables'
 import { userName } from '../../auth/users'
 import { existingAccount, statementOf, sumsByAccount, totalsOf, type Totals } from '../../books'
 import { accounts, journalLines } from '../../books/tables'
-import { ofCustomer } from '../../customers/report-filters'
+import { ofCustomer } from '../../customers'
 import { customers } from '../../customers/tables'
 import { amountColumn, forReaders, momentColumn } from './frame'
 
