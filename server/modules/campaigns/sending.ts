@@ -6,7 +6,7 @@ import { invalid, Refusal } from '../../core/refusal'
 import { updateRow } from '../../core/rows'
 import { backgroundTask } from '../../core/tasks'
 import { publicAddress } from '../../settings'
-import { addressees, eachAddressOnce, filteredAudience } from '../messages'
+import { addressees, askingBy, eachAddressOnce, filteredAudience } from '../messages'
 import { campaignRecord } from './record'
 import { campaignMails, campaigns, type CampaignRow } from './tables'
 import { texts } from './texts'
@@ -14,7 +14,7 @@ import { texts } from './texts'
 /** For a group, the filters search only the customers whom the caller may see. */
 export const addressesOf = async (context: Context, { target_type, recipients, filters }: CampaignRow) => {
   if (target_type === 'recipients') return recipients
-  const found = await addressees(context, 'mail', await filteredAudience(context, filters ?? {}))
+  const found = await addressees(context, 'mail', await filteredAudience(askingBy(context, filters ?? {})))
   return eachAddressOnce(found).map(({ to }) => to)
 }
 

@@ -1,5 +1,6 @@
 import { mostAddressed } from '@contract/messages'
 import { and, isNotNull, sql, type SQL } from 'drizzle-orm'
+import { asking } from '../../core/asking'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asId, asIds, type Query } from '../../core/query'
@@ -12,19 +13,20 @@ import { texts } from './texts'
 /** The receivers of a message: a condition on the customers. */
 export type Audience = SQL | undefined
 
-/**
- * The customers whom the caller finds with these filters. Empty values in a body are ignored, because queries never
- * contain them.
- */
-export const filteredAudience = (context: Context, values: Query): Promise<Audience> => {
-  const given = Object.entries(values).filter(([, value]) => value !== null && value !== undefined && value !== '')
+/** The customers whom the caller finds with the filters of his query. */
+export const filteredAudience = (context: Context): Promise<Audience> => {
   // Without an access type the list would work as for a picker, which may offer everybody's customers.
-  const query = Object.fromEntries(given)
-  return customerList.listed({
-    ...context,
-    query: { ...query, records_access_type: query.records_access_type || 'team_records' },
-  })
+  const records_access_type = context.query.records_access_type || 'team_records'
+  return customerList.listed(asking(context, { records_access_type }))
 }
+
+/** For filters that are sent in a body or were stored. Their empty values are ignored, because queries never contain them. */
+export const askingBy = (context: Context, filters: Query): Context => ({
+  ...context,
+  query: Object.fromEntries(
+    Object.entries(filters).filter(([, value]) => value !== null && value !== undefined && value !== ''),
+  ),
+})
 
 /** Each customer once. Refuses if the caller may not open all of them. */
 export const chosenAudience = async (context: Context, given: unknown) => {

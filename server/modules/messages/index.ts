@@ -10,7 +10,7 @@ import sms from './sms'
 import { fieldNames } from './texts'
 
 // What other apps use.
-export { addressees, eachAddressOnce, filteredAudience, type Addressee } from './audience'
+export { addressees, askingBy, eachAddressOnce, filteredAudience, type Addressee } from './audience'
 export { faultOfAddresses } from './composition'
 export { longestSms, sendSms } from './sms'
 

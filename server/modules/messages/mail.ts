@@ -1,13 +1,14 @@
 import { done } from '../../core/answers'
+import { asking } from '../../core/asking'
 import type { Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { textAsHtml } from '../../core/mail/text'
 import { sendAll } from '../../core/outbox'
-import type { Query } from '../../core/query'
 import { Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import {
   addressees,
+  askingBy,
   chosenAudience,
   countAddressees,
   eachAddressOnce,
@@ -33,14 +34,14 @@ const mailChosen = async (context: Context) => {
 }
 
 /** The search in this dialog looks for the company's name, both when counting receivers and when sending. */
-const filtered = (context: Context, values: Query) => filteredAudience(context, { ...values, searchBy: 'company_name' })
+const filtered = (context: Context) => filteredAudience(asking(context, { searchBy: 'company_name' }))
 
 const path = 'modules/common/resources/customers/bulk-mail'
 
 export default [
   post(path, mailChosen),
-  get(`${path}/filter`, async context => countAddressees(context, 'mail', await filtered(context, context.query))),
+  get(`${path}/filter`, async context => countAddressees(context, 'mail', await filtered(context))),
   post(`${path}/filter`, async context =>
-    mailTo(context, withinLimit(await addressees(context, 'mail', await filtered(context, context.body)))),
+    mailTo(context, withinLimit(await addressees(context, 'mail', await filtered(askingBy(context, context.body))))),
   ),
 ]

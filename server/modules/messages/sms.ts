@@ -14,6 +14,7 @@ import { shortMember } from '../team/members'
 import { members } from '../team/tables'
 import {
   addressees,
+  askingBy,
   chosenAudience,
   countAddressees,
   eachAddressOnce,
@@ -101,7 +102,7 @@ const textTo = async (context: Context, audience: Audience) => {
 }
 
 const count = async (context: Context) =>
-  countAddressees(context, 'sms', await filteredAudience(context, context.query))
+  countAddressees(context, 'sms', await filteredAudience(context))
 
 const path = 'modules/common/sms'
 
@@ -117,7 +118,7 @@ export default [
     textTo(context, (await chosenAudience(context, context.body.customer_ids)).audience),
   ),
   post(`${path}/customers/bulk-sms/filter`, async context =>
-    textTo(context, await filteredAudience(context, context.body)),
+    textTo(context, await filteredAudience(askingBy(context, context.body))),
   ),
   get(`${path}/customers/bulk-sms/filter`, count),
   get(`${path}/bulk-sms/filter`, count),
