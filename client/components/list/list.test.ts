@@ -60,6 +60,17 @@ it('shows nothing that somebody else has asked for of the same collection', asyn
   expect(list).toMatchObject({ rows: [], failed: true })
 })
 
+it('filters a list that is in memory as a whole without the server', async () => {
+  const isWanted = ({ name }: { name: string }, { search }: { search?: string }) => name === search
+  const { list, asked } = await openList(() => ({ data: [{ name: 'default' }, { name: 'a' }] }), { isWanted })
+  await settled(list)
+  expect(list.rows).toEqual([{ name: 'default' }])
+  list.filter({ search: 'a' })
+  await settled(list)
+  expect(list.rows).toEqual([{ name: 'a' }])
+  expect(asked.flatMap(params => Object.keys(params ?? {}))).toEqual([])
+})
+
 it('tells what failed from what somebody may not read', async () => {
   for (const [status, refused] of [
     [500, false],

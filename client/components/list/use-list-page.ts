@@ -4,7 +4,7 @@ import { renewList, type AnyRecord, type Id, type ListState } from '@/core/crud'
 import { crudOf, type CollectionCrud, type CollectionOf, type RowIn } from '@/core/store'
 import { useFilteredLoad } from './use-filtered-load'
 
-export interface ListPageOptions {
+export interface ListPageOptions<Row = any> {
   /**
    * Sent with every request besides filters and page. When they change, for example because of another tab, the list
    * begins with page 1.
@@ -16,6 +16,8 @@ export interface ListPageOptions {
   keepsChosen?: boolean
   /** False: the user works in the rows themselves, so they change only when they are loaded again. */
   follows?: boolean
+  /** For a collection that is in memory as a whole: decides here which rows the filters show, not on the server. */
+  isWanted?: (row: Row, filters: AnyRecord) => boolean
 }
 
 /**
@@ -26,12 +28,14 @@ export interface ListPageOptions {
 export const useListPage = <Store extends object, Key extends CollectionOf<Store>>(
   store: Store,
   collection: Key,
-  options?: ListPageOptions,
+  options?: ListPageOptions<RowIn<Store, Key>>,
 ) => listPage(store, collection, options) as ListPageState<RowIn<Store, Key>>
 
 const listPage = (store: object, collection: string, options: ListPageOptions = {}) => {
-  const { params, actions: own, keepsChosen, follows = true } = options
-  const actions = { ...crudOf(store, collection), ...own }
+  const { params, actions: own, keepsChosen, follows = true, isWanted } = options
+  const usual = crudOf(store, collection)
+  const whole = isWanted && { reset: async () => {}, fetch: () => usual.fetch() }
+  const actions = { ...usual, ...whole, ...own }
   const state = computed(() => (store as AnyRecord)[collection] as ListState)
   /** Counts how often the rows were updated in the background. */
   const renewals = ref(0)
@@ -71,7 +75,7 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
 
   return reactive({
     actions,
-    rows: computed(() => state.value.data),
+    rows: computed(() => (isWanted ? state.value.data.filter(row => isWanted(row, payout)) : state.value.data)),
     loading: computed(() => !opened.value || loading.value || state.value.loading),
     failed,
     refused,

@@ -1,4 +1,5 @@
 import { contractTypes } from '@contract/contracts'
+import type { AnyRecord } from '../crud'
 import { t } from '../i18n'
 
 /** All types, or only those in a text, separated by commas. */
@@ -7,6 +8,20 @@ export const contractTypeOptions = (types?: string) => {
   return contractTypes
     .filter(type => !named || named.includes(type))
     .map(value => ({ label: t(`crm.contract_type_${value}`), value }))
+}
+
+interface ContractField {
+  name: { en: string; ar: string }
+  contract_type: string | null
+}
+
+/** Whether a field of contracts matches the filters of its list. */
+export const isFieldWanted = ({ name, contract_type }: ContractField, filters: AnyRecord) => {
+  const typed = filters.name?.trim().toLowerCase() ?? ''
+  return (
+    [name.en, name.ar].some(text => text.toLowerCase().includes(typed)) &&
+    (!filters.contract_type || contract_type === filters.contract_type)
+  )
 }
 
 export const contractExportColumns = ['member', 'client', 'type', 'items']

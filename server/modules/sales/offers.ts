@@ -74,12 +74,12 @@ const removeItem = async (context: Context) => {
 }
 
 type Offered = { offer: typeof salesOffers.$inferSelect; group: typeof offerGroups.$inferSelect }
+type Sale = Record<'customer_id' | 'order_id', number | undefined>
 
 /**
  * How much the customer has bought of a group's items since the offer began, without the order that is being edited.
  */
-const boughtBefore = async ({ db, query }: Context, { offer, group }: Offered) => {
-  const customer_id = asId(query.customer_id)
+const boughtBefore = async ({ db }: Context, { offer, group }: Offered, { customer_id, order_id }: Sale) => {
   if (offer.type !== 'full_period' || !customer_id) return 0
   const measure = group.target === 'qty' ? salesOrderItems.quantity : salesOrderItems.total_amount
   const [{ bought }] = await db
@@ -91,7 +91,7 @@ const boughtBefore = async ({ db, query }: Context, { offer, group }: Offered) =
       and(
         eq(salesOrders.customer_id, customer_id),
         gte(salesOrders.created_at, offer.starts_at),
-        ne(salesOrders.id, asId(query.order_id) ?? 0),
+        ne(salesOrders.id, order_id ?? 0),
       ),
     )
   return bought
@@ -100,6 +100,7 @@ const boughtBefore = async ({ db, query }: Context, { offer, group }: Offered) =
 /** For each active offer with this item: the highest discount level that the line reaches. The best one comes first. */
 const activeOffers = async (context: Context) => {
   const { db, query, params } = context
+  const sale = { customer_id: asId(query.customer_id), order_id: asId(query.order_id) }
   const running = and(lte(salesOffers.starts_at, now(context)), gte(salesOffers.ends_at, now(context)))
   const candidates = await db
     .select({ offer: salesOffers, group: offerGroups })
@@ -110,7 +111,7 @@ const activeOffers = async (context: Context) => {
   const active = []
   for (const { offer, group } of candidates) {
     const own = asNumber(group.target === 'qty' ? query.quantity : query.amount) ?? 0
-    const reached = own + (await boughtBefore(context, { offer, group }))
+    const reached = own + (await boughtBefore(context, { offer, group }, sale))
     const slice = group.slices.toSorted((a, b) => b.target_value - a.target_value).find(s => s.target_value <= reached)
     const { id, name, type, ends_at } = offer
     if (slice) active.push({ id, name, type, ends_at, group_id: group.id, target: group.target, ...slice })

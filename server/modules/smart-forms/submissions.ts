@@ -14,7 +14,7 @@ import { readableProperties } from './definition'
 import { formResource, formsPath, readableForm } from './forms'
 import { forms, submissions } from './tables'
 
-const path = `${formsPath}/{form}/submissions`
+const path = `${formsPath}/{form_id}/submissions`
 
 const rights = {
   view: ['sfs_view_submissions', 'sfs_view_submissions_all'],
@@ -31,7 +31,7 @@ const formsFor = (context: Context, purpose: Purpose) => {
 }
 
 const formOf = async (context: Context, purpose: Purpose = 'view') => {
-  const id = asId(context.params.form) ?? 0
+  const id = asId(context.params.form_id) ?? 0
   const [form] = await context.db
     .select()
     .from(forms)
@@ -85,7 +85,7 @@ const exportSubmissions = async (context: Context) => {
 const ofRecord = async (context: Context) => {
   const { db, query, params } = context
   const { id } = await visibleRecord(context, query.reference_type, query.reference_id)
-  const chosen = asId(params.form)
+  const chosen = asId(params.form_id)
   const form = chosen ? await formResource.row(context, chosen) : undefined
   const [submission] = context.can(...rights.view)
     ? await db
