@@ -70,10 +70,11 @@ const tableShape = (table: PgTable) => {
     columns,
     unique,
   })
-  const all = [
-    ...[...references.map(({ column }) => [column]), ...indexes].map(index(false)),
-    ...unique.map(index(true)),
-  ]
+  // Where a longer index begins with a reference, the database would often choose the short one, because it takes all
+  // rows of a company for sorted. It then looks for each row in another place.
+  const begun = new Set([...indexes, ...unique].map(([first]) => first))
+  const alone = references.filter(({ column }) => !begun.has(column)).map(({ column }) => [column])
+  const all = [...[...alone, ...indexes].map(index(false)), ...unique.map(index(true))]
   return {
     name,
     central,

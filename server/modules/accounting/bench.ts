@@ -35,7 +35,7 @@ export default defineBench(async ({ owner, fill, figure }) => {
       left join (select account_id, ${sides} from journal_lines group by 1) sums on account_id = id order by code) found`
   const limits = { baseline, atMostTimes: 1.5, atMost: 1000 }
   // A company of that size has a server. The embedded database takes its time to hand 100,000 accounts over.
-  const whole = process.env.DATABASE_URL ? limits : { atMostTimes: 2, atMost: 2500 }
+  const whole = process.env.DATABASE_URL ? limits : { atMostTimes: 2, atMost: 1500 }
   for (const [name, path, own] of [
     ['Trial balance', 'accounts-trial-balance'],
     ['Balance sheet', 'balance-sheet', { ...whole, baseline: named }],

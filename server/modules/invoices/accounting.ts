@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { defineSoldLines, defineTaxedLines, defineTradeFigures, type Sold, type Taxed } from '../accounting'
-import { debtors, overdueDebts } from './facts'
+import { debtors } from './facts'
 import { total } from './reports/frame'
 import { isReturned, isSale } from './sums'
 import { invoiceItems, invoices } from './tables'
@@ -24,13 +24,11 @@ defineTaxedLines(
 
 defineTradeFigures(async asked => {
   const scope = asked.asking({}, ['ga_view_reports'])
-  const late = overdueDebts(scope, sql`debtors`)
   type Figures = Record<'sales' | 'bouncesTotal' | 'salesPaymentAmount' | 'salesDue' | 'salesOverDue', number>
   const figures = await scope.row(sql<Figures>`
-    with debtors as materialized ${debtors(scope, { anyPeriod: true })}
     select ${total(sql`sales`)} as sales, ${total(sql`returns`)} as "bouncesTotal", ${total(sql`paid`)} as "salesPaymentAmount",
-      ${total(sql`due`)} as "salesDue", (select ${total(late.overdue)} from ${late}) as "salesOverDue"
-    from debtors`)
+      ${total(sql`due`)} as "salesDue", ${total(sql`overdue`)} as "salesOverDue"
+    from ${debtors(scope, { anyPeriod: true })} debtors`)
   return { ...figures, salesOverDuePayments: 0 }
 })
 

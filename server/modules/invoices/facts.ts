@@ -27,7 +27,7 @@ const surroundings = (scope: ReportScope) => sql`
   left join (
     select ${parts.invoice_id}, sum(${parts.amount}) filter (where ${isPaid}) as paid,
       count(*) filter (where ${isPaid}) as completed, count(*) filter (where not ${isPaid}) as pending,
-      bool_or(not ${isPaid} and ${isPast(parts.pay_at, scope.context)}) as has_past
+      sum(${parts.amount}) filter (where not ${isPaid} and ${isPast(parts.pay_at, scope.context)}) as late
     from ${parts} where ${scope.company(parts)} and ${parts.invoice_id} is not null group by 1) plan on plan.invoice_id = ${invoices.id}
   left join (
     select reference_id, sum(currency_total) as total from ${invoices}
@@ -44,7 +44,7 @@ const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount
 const status = sql`(case when ${isSale} then ${paidStatus(left, paid)} end)`
 
 const isOverdue = (scope: ReportScope) => sql`(${isSale} and ${left} > 0
-  and case when plan.pending > 0 then plan.has_past else ${dueAt(scope.context)} < ${present(scope)} end)`
+  and case when plan.pending > 0 then plan.late is not null else ${dueAt(scope.context)} < ${present(scope)} end)`
 
 /** An overdue invoice is also unpaid or partly paid, so it matches these too. */
 const ofStatus = (scope: ReportScope) =>
@@ -129,6 +129,7 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
        */
       paid: inBase(paid),
       due: sql`(${only(isSale, sql`${invoices.total} - ${inBase(paid)}`)} - ${only(isReturned, invoices.total)})`,
+      overdue: only(isOverdue(scope), inBase(sql`least(${left}, coalesce(plan.late, ${left}))`)),
     },
     sql`${invoices} ${surroundings(scope)} where ${counted} and ${ofDocument(scope)} and ${ofPeriod(scope, options)}`,
   )
@@ -154,20 +155,21 @@ const onAccount = (scope: ReportScope, { anyPeriod }: FactOptions) => {
 /**
  * What each customer has bought, returned and paid in the period, and what he still owes or has as credit. All sales
  * without a customer count as one debtor. For all periods and branches together, this is the balance of his account,
- * except for opening balances, entries by hand, and the documents of other apps.
+ * except for opening balances, entries by hand, and the documents of other apps. `overdue` is meant for all periods.
  */
 export const debtors = (scope: ReportScope, options: FactOptions = {}) => {
   const sold = invoiced(scope, options)
   const balance = sql`(sales - returns - paid - on_account)`
   return sql`(
     select customer_id, sales, returns, paid, on_account,
-      ${balance} as balance, greatest(0, ${balance}) as due, greatest(0, -${balance}) as credit
+      ${balance} as balance, greatest(0, ${balance}) as due, greatest(0, -${balance}) as credit,
+      greatest(0, least(${balance}, overdue)) as overdue
     from (
       select coalesce(sold.customer_id, paid.customer_id) as customer_id, coalesce(sales, 0) as sales, coalesce(returns, 0) as returns,
-        coalesce(sold.paid, 0) as paid, coalesce(on_account, 0) as on_account
+        coalesce(sold.paid, 0) as paid, coalesce(on_account, 0) as on_account, coalesce(overdue, 0) as overdue
       from (
         select ${sold.customer_id}, sum(${sold.sales}) as sales, sum(${sold.returns}) as returns,
-          sum(${only(sold.is_sale, sold.paid)}) as paid
+          sum(${only(sold.is_sale, sold.paid)}) as paid, sum(${sold.overdue}) as overdue
         from ${sold} group by 1
       ) sold full join (
         select customer_id, sum(amount) as on_account from ${onAccount(scope, options)} group by 1
@@ -238,11 +240,11 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
 }
 
 /**
- * Everything that is overdue today, for all periods: one row for each pending installment that is past due, or for the
+ * The `overdue` amounts of the debtors by age, for all periods: one row for each pending installment that is past due, or for the
  * invoice if it has none. If returns leave less to pay than the plan asks for, the oldest installments are the ones
  * still owed. If a customer has credit, it reduces his oldest debts first.
  */
-export const overdueDebts = (scope: ReportScope, owing = debtors(scope, { anyPeriod: true })) => {
+export const overdueDebts = (scope: ReportScope) => {
   const owed = sql`greatest(0, least(coalesce(late.amount, ${left}), ${left} - coalesce(late.earlier, 0)))`
   const since = sql`coalesce(late.pay_at, ${dueAt(scope.context)})`
   const upToHere = sql`sum(${inBase(owed)}) over (partition by ${invoices.customer_id} order by ${since}, ${invoices.id}, late.id)`
@@ -254,7 +256,7 @@ export const overdueDebts = (scope: ReportScope, owing = debtors(scope, { anyPer
       overdue: sql`greatest(0, least(${inBase(owed)}, debtors.due - ${upToHere} + ${inBase(owed)}))`,
     },
     sql`${invoices} ${surroundings(scope)}
-      join ${owing} debtors on coalesce(debtors.customer_id, 0) = coalesce(${invoices.customer_id}, 0)
+      join ${debtors(scope, { anyPeriod: true })} debtors on coalesce(debtors.customer_id, 0) = coalesce(${invoices.customer_id}, 0)
       left join (
         select id, invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
         from ${parts} where invoice_id is not null and not ${isPaid} and ${isPast(sql`pay_at`, scope.context)}

@@ -31,16 +31,20 @@ interface BookedAccount extends Pick<StatedAccount, 'id' | 'code' | 'name'> {
 
 /** All accounts. Leaves that are not `wanted` come as one, without a name, for each main account. */
 const bookedAccounts = (scope: ReportScope, wanted?: SQL) => {
-  const told = (column: SQL) =>
-    wanted ? sql`case when not is_branch or role is not null or ${wanted} then ${column} end` : column
-  const sum = (amount: SQL) => (wanted ? sql`sum(${amount})` : amount)
+  const described = sql`id, code, ${accountName(scope.context)} as name, role`
   const earlier = sql`(coalesce(debit_before, 0) - coalesce(credit_before, 0))`
+  const balance = sql`(${earlier} + coalesce(debit, 0) - coalesce(credit, 0))`
+  const booked = sql`${accounts} left join ${turnovers(scope)} on account_id = id`
+  if (!wanted)
+    return scope.rows(sql<BookedAccount>`
+      select ${described}, parent_id, is_debtor, ${earlier} as earlier, ${balance} as balance from ${booked}`)
+  // The names are joined afterwards, because sorting a hundred thousand accounts by them takes long.
   return scope.rows(sql<BookedAccount>`
-    select ${told(sql`id`)} as id, ${told(sql`code`)} as code, ${told(accountName(scope.context))} as name,
-      ${told(sql`role`)} as role, parent_id, is_debtor, ${sum(earlier)} as earlier,
-      ${sum(sql`${earlier} + coalesce(debit, 0) - coalesce(credit, 0)`)} as balance
-    from ${accounts} left join ${turnovers(scope)} on account_id = id
-    ${wanted && sql`group by 1, 2, 3, 4, 5, 6`}`)
+    select described.*, parent_id, is_debtor, earlier, balance from (
+      select case when not is_branch or role is not null or ${wanted} then id end as own_id, parent_id, is_debtor,
+        sum(${earlier}) as earlier, sum(${balance}) as balance
+      from ${booked} group by 1, 2, 3
+    ) sums left join (select ${described} from ${accounts}) described on id = own_id`)
 }
 
 /**

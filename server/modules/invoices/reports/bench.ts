@@ -16,7 +16,11 @@ const page = (columns: string, source: string) => `select ${columns}, count(*) o
 
 const byCustomer = page('sum(total), sum(paid)', `${owed} group by customer_id order by 1 desc`)
 /** What is overdue depends on what each customer owes. */
-const owedByAll = `select sum(due) from (select sum(total) - sum(coalesce(paid, 0)) as due from ${owed} group by customer_id) c where due > 0`
+const owedByEach = `(select customer_id, sum(total) - sum(coalesce(paid, 0)) as due from ${owed} group by 1) c`
+const owedByAll = `select sum(due) from ${owedByEach} where due > 0`
+/** What a customer has in credit pays his oldest debts first. */
+const lateByAge = `select customer_id, (now()::date - pay_at::date) / 30 as age, greatest(0, least(amount,
+  due + amount - sum(amount) over (partition by customer_id order by pay_at, p.id))) as overdue from ${late.replace(' where ', ` join ${owedByEach} using (customer_id) where `)}`
 const byItem = page('sum(net_amount), sum(quantity)', `${lines} group by l.item_id, items.name, i.type order by 1 desc`)
 
 /** The smallest queries that return each report's figures. */
@@ -32,11 +36,7 @@ const bareSql: Record<string, string[]> = {
   ],
   clients: [byCustomer],
   'payments-due': [byCustomer, `select sum(total), sum(paid) from ${owed}`],
-  'days-overdue': [
-    page('sum(amount)', `${late} group by customer_id, least(4, (now()::date - pay_at::date) / 30) order by 1`),
-    unplanned,
-    owedByAll,
-  ],
+  'days-overdue': [page('sum(overdue)', `(${lateByAge}) l group by customer_id, least(4, age) order by 1`), unplanned],
   'member-statistics': [
     `select member_id, sum(total) from invoices i where ${sale} group by 1`,
     `select i.member_id, sum(amount) from ${parts} and status = 'completed' group by 1`,
@@ -95,4 +95,8 @@ export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
       atMostTimes: 2,
       atMost: 1000,
     })
+  // It adds up a million journal lines too. The embedded database does one after the other.
+  await figure('The accounting dashboard', () => owner.get('modules/ga/reports/overview'), {
+    atMost: process.env.DATABASE_URL ? 1000 : 1500,
+  })
 })

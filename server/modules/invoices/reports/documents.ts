@@ -5,7 +5,7 @@ import { one } from '../../../core/record'
 import { figures, report, type ReportScope } from '../../../core/report'
 import { overThisMonth } from '../../../core/report-scope'
 import { shortMember, type ShortMember } from '../../team/members'
-import { debtors, invoiced, invoicePayments, overdueDebts } from '../facts'
+import { debtors, invoiced, invoicePayments } from '../facts'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy, total } from './frame'
 
 const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: string; total: number }>`
@@ -14,7 +14,9 @@ const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: s
 export const dashboard = figures(
   'modules/invoices/reports/dashboard',
   async scope => {
-    const [paid, late] = [invoicePayments(scope, { completed: true }), overdueDebts(scope, sql`owing`)]
+    const paid = invoicePayments(scope, { completed: true })
+    const overdue = total(sql`overdue`)
+    const isEver = !scope.days.first && !scope.days.last
     const lately = overThisMonth(scope)
     const [soldLately, paidLately] = [invoiced(lately), invoicePayments(lately, { completed: true })]
     type Totals = Record<
@@ -29,12 +31,11 @@ export const dashboard = figures(
     >
     return {
       ...(await scope.row(sql<Totals>`
-        with owing as materialized ${debtors(scope, { anyPeriod: true })}
         select ${total(sql`sales`)} as "totalSales", ${total(sql`returns`)} as "totalBounces",
           ${total(sql`on_account`)} as "totalOnAccount", ${total(sql`due`)} as "totalDue", ${total(sql`credit`)} as "totalCredit",
           (select ${total(paid.paid)} from ${paid}) as "totalPaymentsAmount",
-          (select ${total(late.overdue)} from ${late}) as "totalOverDue"
-        from ${scope.days.first || scope.days.last ? debtors(scope) : sql`owing`} debtors`)),
+          ${isEver ? overdue : sql`(select ${overdue} from ${debtors(scope, { anyPeriod: true })} debtors)`} as "totalOverDue"
+        from ${debtors(scope, { anyPeriod: isEver })} debtors`)),
       // The overdue amount is already without payments, so the page has nothing to subtract.
       totalOverDuePayments: 0,
       totalSalesDates: await scope.rows(byDay(soldLately, soldLately.sales)),
