@@ -56,7 +56,13 @@ test.concurrent.for(walks)(
      * Other tests delete records at the same time, which may change the numbers. So only a second difference counts.
      */
     const tellsTheSame = async (address: string, again = true): Promise<boolean> => {
-      if (!(await deleteFirst(page, settled))) return true
+      const before = complaints.length
+      if (!(await deleteFirst(page, settled))) {
+        // Another walk can have deleted the same member a moment earlier.
+        if (complaints.length > before) await settled()
+        complaints.push(...complaints.splice(before).filter(text => !/\b404\b/.test(text)))
+        return true
+      }
       deleted++
       const shown = await listIn(page)
       await visit('/my/profile')
