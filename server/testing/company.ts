@@ -56,6 +56,13 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
   return {
     get: (path: string, more?: Record<string, string>) => send('GET', path, undefined, more),
     post: (path: string, body: unknown = {}, more?: Record<string, string>) => send('POST', path, body, more),
+    /** Posts a record and returns the `data` of the answer. A refusal is thrown with the server's reasons. */
+    create: async <T = any>(path: string, body: unknown = {}): Promise<T> => {
+      const answer = await send('POST', path, body)
+      if (answer.status >= 400)
+        throw new Error(`POST ${path} was refused with ${answer.status}: ${JSON.stringify(answer.body)}`)
+      return answer.body.data
+    },
     put: (path: string, body: unknown = {}, more?: Record<string, string>) => send('PUT', path, body, more),
     patch: (path: string, body: unknown = {}) => send('PATCH', path, body),
     /** Reads the bytes of a download. */

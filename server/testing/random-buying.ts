@@ -7,24 +7,19 @@ import type { Made, Tools } from './random-tools'
 export const buyingOperations = async (tools: Tools) => {
   const { made, owner, items, warehouses, suppliers, chart } = tools
   const { chance, pick, some, figure, date, quantity, money, method, send, on } = tools
-  const add = async (path: string, body: object) => {
-    const answer = await owner.post(path, body)
-    if (answer.status !== 200) throw new Error(`${path}: ${JSON.stringify(answer.body)}`)
-    return answer.body.data
-  }
   const centers: Made[] = []
   for (const code of ['North', 'South', 'Web'])
-    centers.push(await add('modules/ga/cost-centers', { code, name: code, is_primary: false }))
+    centers.push(await owner.create('modules/ga/cost-centers', { code, name: code, is_primary: false }))
   const wallets: Made[] = []
   for (const currency of ['EGP', 'USD', 'JOD'])
     wallets.push(
-      await add('modules/common/resources/treasuries', {
+      await owner.create('modules/common/resources/treasuries', {
         name: currency,
         currency,
         opening_balance: 1000.005,
         opening_balance_date: date(),
       }),
-      await add('modules/common/resources/bank-accounts', {
+      await owner.create('modules/common/resources/bank-accounts', {
         name: currency,
         branch_name: 'Main',
         account_id: currency,

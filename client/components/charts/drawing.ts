@@ -67,13 +67,14 @@ const categoryAxis = (
   },
 })
 
-const valueAxis = ({ figures, horizontal, stacked, scale = true }: ChartOptions, rtl: boolean) => ({
+/** Whole figures, such as counts, get no steps between them. */
+const valueAxis = ({ figures, horizontal, stacked, scale = true }: ChartOptions, rtl: boolean, whole: boolean) => ({
   type: 'value' as const,
   show: scale,
   inverse: Boolean(horizontal && rtl),
   ...(!horizontal && { position: rtl ? 'right' : 'left' }),
   ...(stacked === 'whole' && { max: 100 }),
-  ...(figures === 'count' && { minInterval: 1 }),
+  ...(whole && { minInterval: 1 }),
   splitLine: { lineStyle: { color: faint } },
   axisLabel: {
     color: theme.style.textMuted,
@@ -93,9 +94,9 @@ const wholeLabel = {
   },
 }
 
-const axes = (options: ChartOptions, around: Layout, ofBars = true) => {
+const axes = (options: ChartOptions, around: Layout, { ofBars = true, whole = false } = {}) => {
   const category = categoryAxis(options, around, ofBars)
-  const value = valueAxis(options, around.rtl)
+  const value = valueAxis(options, around.rtl, whole)
   return {
     grid: {
       left: around.rtl && options.horizontal && options.dataLabels ? 48 : around.rtl && !ofBars ? 34 : 8,
@@ -131,7 +132,7 @@ const cartesian = (type: 'area' | 'line' | 'bar', given: Series[], options: Char
   const bar = type === 'bar'
   const labelled = typeof dataLabels === 'function' ? dataLabels : figures
   return {
-    ...axes(options, around, bar),
+    ...axes(options, around, { ofBars: bar, whole: shown.every(({ data }) => numbers(data).every(Number.isInteger)) }),
     tooltip: {
       trigger: 'axis',
       axisPointer: { type: bar ? 'shadow' : 'line' },

@@ -31,6 +31,15 @@ export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => 
   )
 }
 
+/**
+ * Finds records by the texts of another one that they name: `byTextOf(orders.customer_id, [customers.company_name])`
+ * finds orders by their customer's name.
+ */
+export const byTextOf = (reference: PgColumn, columns: PgColumn[]) => (text: unknown) => {
+  const found = matches(columns, text)
+  return found && sql`${reference} in (select id from ${columns[0].table} where ${found})`
+}
+
 /** The column lies between two moments or days, including the last one. A single one is the beginning. */
 export const during = (column: PgColumn, value: unknown, context: Context): SQL | undefined => {
   const ofDays = column.columnType === 'PgDateString'

@@ -3,7 +3,7 @@ import { isNumeric } from '@contract/values'
 import { desc, eq, inArray, max, or, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { Refusal, type FieldErrors } from '../../core/refusal'
-import { equals, matches, resource, type ListFilter } from '../../core/resource'
+import { byTextOf, equals, matches, resource, type ListFilter } from '../../core/resource'
 import { anywhere } from '../../core/search'
 import { byCustomerPhone, faultOfCustomer } from '../customers'
 import { customerBranches, customers } from '../customers/tables'
@@ -40,12 +40,8 @@ const search: ListFilter = (text, { db, query }) => {
     return inArray(serviceContracts.id, devices.where(sql`${device_unit_codes}::text ilike ${anywhere(sought)}`))
   if (query.search_by === 'item')
     return inArray(serviceContracts.id, devices.where(matches([items.name, items.code], sought)))
-  const named = db
-    .select({ id: customers.id })
-    .from(customers)
-    .where(matches([customers.company_name], sought))
   return or(
-    inArray(serviceContracts.contractable_id, named),
+    byTextOf(serviceContracts.contractable_id, [customers.company_name])(sought),
     isNumeric(sought) ? equals(serviceContracts.id, sought) : undefined,
   )
 }

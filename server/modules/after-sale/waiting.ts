@@ -1,11 +1,11 @@
 import { longestResponse } from '@contract/after-sale'
-import { and, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asBorder, startOfToday } from '../../core/dates'
 import { asList } from '../../core/query'
 import { one, record, type RecordFrom } from '../../core/record'
-import { equals, matches, resource, type ListFilter } from '../../core/resource'
+import { byTextOf, equals, resource, type ListFilter } from '../../core/resource'
 import { customers } from '../customers/tables'
 import { shortMember } from '../team/members'
 import { readingRequests, requestsPath, seenRequests } from './access'
@@ -58,11 +58,6 @@ const datedRecord = record(serviceRequests, {
 
 export type AfsDatedRequest = RecordFrom<typeof datedRecord>
 
-const ofCustomerNamed: ListFilter = (title, { db }) => {
-  const named = matches([customers.company_name], title)
-  return named && inArray(serviceRequests.serviceable_id, db.select({ id: customers.id }).from(customers).where(named))
-}
-
 const dueDuring: ListFilter = (range, context) => {
   const [from, to] = asList(range).map((border, index) => asBorder(border, context, index > 0)?.toISOString())
   return and(
@@ -77,7 +72,7 @@ const dated = (name: string, condition: (context: Context) => SQL) =>
     fields: [],
     scope: context => and(seenRequests(context), condition(context)),
     where: {
-      title: ofCustomerNamed,
+      title: byTextOf(serviceRequests.serviceable_id, [customers.company_name]),
       date_range: dueDuring,
       member_id: id => equals(serviceRequests.representative_id, id),
     },

@@ -65,7 +65,8 @@ test('each payment that comes in sends one SMS with the money paid', async () =>
 
   const item = (await owner.post('modules/common/resources/items', { name: 'Desk', price: 5000 })).body.data
   const items = [{ itemizable_type: modelClass.item, itemizable_id: item.id, quantity: 1, currency_price: 5000 }]
-  const sale = { customer_id: await customer('Lotus'), items }
+  const contacts = [{ name: 'Nadia', contact_phone: '+201150000001' }]
+  const sale = { customer_id: await customer('Lotus', undefined, { contacts }), items }
   const sell = async (more = {}) =>
     (await owner.post('modules/common/resources/sales-orders', { ...sale, ...more })).body.data
   const payable = { payable_type: modelClass.salesOrder, payable_id: (await sell({ payment_type: 'installment' })).id }

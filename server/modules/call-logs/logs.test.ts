@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { salesTeam, takePhone } from '../../testing/crm'
+import { customerBody, salesTeam, takePhone } from '../../testing/crm'
 
 const path = 'modules/crm/call-logs'
 
@@ -16,7 +16,7 @@ test('a log finds its customer however the number is written, and is seen by its
 })
 
 test('the log of a stranger becomes a customer, and then one call', async () => {
-  const { karim, sara, customerBody } = await salesTeam(['common_create_customers'])
+  const { karim, sara } = await salesTeam(['common_create_customers'])
   const log = async () => (await karim.post(path, { phone_number: '+201227004410', duration: 40 })).body.data.id
   const [first, link_call_log_id] = [await log(), await log()]
   expect((await sara.post(path, { id: first, duration: 1 })).status).toBe(404)
@@ -38,7 +38,7 @@ test('the log of a stranger becomes a customer, and then one call', async () => 
 })
 
 test('callers who hide their number are neither the customer without a phone nor one another', async () => {
-  const { here, karim, customer, customerBody } = await salesTeam(['common_create_customers'])
+  const { here, karim, customer } = await salesTeam(['common_create_customers'])
   await takePhone(here, await customer('Oasis', karim))
   const customers = 'modules/common/resources/customers'
   expect((await karim.get(`${customers}/phone_number/private`)).body.data).toBeNull()

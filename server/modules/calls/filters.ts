@@ -2,7 +2,7 @@ import { isTruthy } from '@contract/values'
 import { and, eq, gte, inArray, isNotNull, isNull, not, or, sql, type SQL } from 'drizzle-orm'
 import { now } from '../../core/dates'
 import { asNumber } from '../../core/query'
-import { during, equals, matches, type ListFilter } from '../../core/resource'
+import { byTextOf, during, equals, type ListFilter } from '../../core/resource'
 import { byOwnValues } from '../common/own-fields'
 import { tags } from '../common/tables'
 import { customerFilters, extendCustomers, tagNames } from '../customers'
@@ -22,7 +22,7 @@ const asCustomers =
   async (value, context) =>
     value ? withCustomers(await customerFilters[name](value, context)) : undefined
 
-export const byCompanyName: ListFilter = name => withCustomers(matches([customers.company_name], name))
+export const byCompanyName = byTextOf(calls.customer_id, [customers.company_name])
 
 /** 1 finds each customer's first action, 0 all later ones, and "last_action" his last. */
 export const byPlaceInOrder = (given: unknown) => {

@@ -77,7 +77,7 @@ const followUpList = (path: string, { where, order, perPage, ...access }: Descri
         where(context),
         recordAccess(context, followUpMember, seeingAllCalls),
         withinFilters(context, calls),
-        await byCompanyName(query.title, context),
+        byCompanyName(query.title),
         equals(calls.result, query.call_result),
         equals(calls.is_visit, query.is_visit),
         equals(calls.wait_listed, query.wait_listed),

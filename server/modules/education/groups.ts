@@ -1,4 +1,4 @@
-import { desc, eq, inArray, sql } from 'drizzle-orm'
+import { desc, eq, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -8,7 +8,7 @@ import { raise } from '../../core/events'
 import { asId, asIds } from '../../core/query'
 import { one, record, type RecordFrom } from '../../core/record'
 import { invalid, notFound } from '../../core/refusal'
-import { during, matches, resource } from '../../core/resource'
+import { byTextOf, during, resource } from '../../core/resource'
 import { pickableCustomers } from '../customers'
 import { customers } from '../customers/tables'
 import { staffPath } from './access'
@@ -70,14 +70,8 @@ const everywhere = resource(`${staffPath}/students`, studentRecord, {
   ...listing,
   order: newest,
   where: {
-    student_name: (text, { db }) => {
-      const found = matches([customers.company_name], text)
-      return found && inArray(groupStudents.customer_id, db.select({ id: customers.id }).from(customers).where(found))
-    },
-    group_name: (text, { db }) => {
-      const found = matches([groups.name], text)
-      return found && inArray(groupStudents.group_id, db.select({ id: groups.id }).from(groups).where(found))
-    },
+    student_name: byTextOf(groupStudents.customer_id, [customers.company_name]),
+    group_name: byTextOf(groupStudents.group_id, [groups.name]),
   },
 })
 

@@ -1,7 +1,7 @@
 import { invoiceState, invoiceTypes, issuerSettings, noteTypeOf } from '@contract/invoices'
 import { roundMoney } from '@contract/money'
 import { isTruthy } from '@contract/values'
-import { and, asc, desc, eq, gt, inArray, lt, or, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, lt, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { done } from '../../core/answers'
 import { asking } from '../../core/asking'
@@ -12,7 +12,7 @@ import { del, get, post, put, type Endpoint } from '../../core/endpoint'
 import { takingLines } from '../../core/lines'
 import { asId, asNumber, asObject } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
-import { during, matches, resource } from '../../core/resource'
+import { byTextOf, during, matches, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -42,11 +42,8 @@ const states: Record<string, SQL | undefined> = {
   canceled: eq(invoices.is_canceled, true),
 }
 
-const byCustomerName = (name: unknown, { db }: Context) => {
-  const named = matches([customers.company_name], name)
-  const ids = db.select({ id: customers.id }).from(customers).where(named)
-  return named && or(matches([invoices.to_name], name), inArray(invoices.customer_id, ids))
-}
+const byCustomerName = (name: unknown) =>
+  or(matches([invoices.to_name], name), byTextOf(invoices.customer_id, [customers.company_name])(name))
 
 const byPhone = (phone: unknown, context: Context) => {
   const ofCustomer = byCustomerPhone(invoices.customer_id)(phone, context)

@@ -4,7 +4,7 @@ import type { Context } from '../../core/context'
 import { asId, asIds, asList } from '../../core/query'
 import { linked, one, only, record, tie, type Field, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
-import { during, equals, matches, resource } from '../../core/resource'
+import { byTextOf, during, equals, resource } from '../../core/resource'
 import { pickableCustomers } from '../customers'
 import { customers } from '../customers/tables'
 import { customerMeetings as meetings, meetingParticipants, type CustomerMeetingRow } from './tables'
@@ -31,7 +31,7 @@ export const listing = {
   where: {
     date_range: (range: unknown, context: Context) => during(meetings.starts_at, range, context),
     meeting_id: (id: unknown) => equals(meetings.id, id),
-    host_name: (name: unknown) => hostedBy(matches([customers.company_name], name)),
+    host_name: byTextOf(meetings.host_id, [customers.company_name]),
   },
 }
 

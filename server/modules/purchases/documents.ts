@@ -13,7 +13,7 @@ import { del, get, type Endpoint } from '../../core/endpoint'
 import { asId, asList } from '../../core/query'
 import type { AnyRecordType, RecordType } from '../../core/record'
 import { notFound, Refusal, type FieldErrors } from '../../core/refusal'
-import { during, matches, resource, type ResourceOptions } from '../../core/resource'
+import { byTextOf, during, resource, type ResourceOptions } from '../../core/resource'
 import { updateRow } from '../../core/rows'
 import { credit, debit, holdBooks } from '../books'
 import { documentRate } from '../common/exchange-rates'
@@ -158,10 +158,7 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
     filters: ['supplier_id', 'is_draft'],
     where: {
       date_range: (range, context) => during(table.created_at, range, context),
-      supplier: (name, { db }) => {
-        const named = matches([suppliers.name], name)
-        return named && inArray(table.supplier_id, db.select({ id: suppliers.id }).from(suppliers).where(named))
-      },
+      supplier: byTextOf(table.supplier_id, [suppliers.name]),
       paid_status: status => (asList(status).length ? inArray(paidStatusOf(kind), asList(status)) : undefined),
       ...own.where,
     },

@@ -8,7 +8,7 @@ import {
   type PosOrderStatus,
 } from '@contract/till'
 import { exactSum } from '@contract/values'
-import { and, eq, inArray, or, sql } from 'drizzle-orm'
+import { and, eq, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { isNumbered } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
@@ -18,7 +18,7 @@ import { get, post, put, type Endpoint } from '../../core/endpoint'
 import { takingLines } from '../../core/lines'
 import { onceByKey } from '../../core/once'
 import { invalid, Refusal } from '../../core/refusal'
-import { during, matches, refuseChanged, resource } from '../../core/resource'
+import { byTextOf, during, refuseChanged, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -40,15 +40,12 @@ export const ordersPath = `${base}/orders`
 
 const reading: PermissionKey[] = ['pos_access_operator', 'pos_access_kds', 'pos_access_dms', 'pos_view_orders']
 
-const ofCustomer = ({ db }: Context, name: unknown) => {
-  const named = matches([customers.company_name], name)
-  return named && inArray(posOrders.customer_id, db.select({ id: customers.id }).from(customers).where(named))
-}
+const byCustomerName = byTextOf(posOrders.customer_id, [customers.company_name])
 
 /** Finds an order by one of the two numbers on its card, or by its customer. */
-const sought = (text: unknown, context: Context) => {
+const sought = (text: unknown) => {
   const id = /^\s*#?(\d{1,9})\s*$/.exec(String(text))?.[1]
-  return or(ofCustomer(context, text), isNumbered(posOrders, text), id ? eq(posOrders.id, Number(id)) : undefined)
+  return or(byCustomerName(text), isNumbered(posOrders, text), id ? eq(posOrders.id, Number(id)) : undefined)
 }
 
 type Lines = Awaited<ReturnType<typeof orderLines.read>>
@@ -116,7 +113,7 @@ export const orderResource = resource(ordersPath, orderRecord, {
   filters: ['status', 'delivery_type'],
   where: {
     date_range: (range, context) => during(posOrders.created_at, range, context),
-    customer_name: (name, context) => ofCustomer(context, name),
+    customer_name: byCustomerName,
     search: sought,
   },
   async complete(context, values, before, { products }) {
