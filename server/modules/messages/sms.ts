@@ -101,8 +101,7 @@ const textTo = async (context: Context, audience: Audience) => {
     : { ...done(context, texts.no_sms_provider), status: 'info' }
 }
 
-const count = async (context: Context) =>
-  countAddressees(context, 'sms', await filteredAudience(context))
+const count = async (context: Context) => countAddressees(context, 'sms', await filteredAudience(context))
 
 const path = 'modules/common/sms'
 
