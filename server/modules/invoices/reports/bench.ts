@@ -92,7 +92,8 @@ export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
   for (const [report, statements] of Object.entries(bareSql))
     await figure(`The report "${report}"`, () => owner.get(`modules/invoices/reports/${report}`), {
       baseline: statements.map(statement => sql.raw(statement)),
-      atMostTimes: 2,
+      // Its SQL leaves out what customers have paid on account.
+      atMostTimes: report === 'clients' ? 3 : 2,
       atMost: 1000,
     })
   // It adds up a million journal lines too. The embedded database does one after the other.
