@@ -31,6 +31,25 @@ it('lets no document be saved at the rate of the currency before', async () => {
   await vi.waitFor(() => expect(values.currency_rate).toBe(50))
 })
 
+it('lets the user type a rate for a currency that has none', async () => {
+  fakeServer({ 'GET resources/currencies': { data: {} } })
+  const rated = vi.fn()
+  const { root } = mount(CurrencySelect, {
+    modelValue: 'CHF',
+    exchangeRate: true,
+    rateUpdate: true,
+    initExchangeRate: 0,
+    'onUpdated:exchangeRate': rated,
+  })
+  const field = root.querySelector<HTMLInputElement>('.number-input input')!
+  for (const value of ['5', '55']) {
+    Object.assign(field, { value }).dispatchEvent(new Event('input'))
+    await nextTick()
+  }
+  field.dispatchEvent(new Event('change'))
+  expect(rated.mock.calls).toEqual([[55]])
+})
+
 it('takes a rate as it is typed, however small, and none that is not above 0', async () => {
   fakeServer({ 'GET resources/currencies': { data: {} } })
   const rated = vi.fn()

@@ -52,6 +52,20 @@ test("a note's costs become prices in its supplier's currency, once, also when t
   expect(form.values).toMatchObject({ supplier: null, reference_id: null, items: [{ item: null }] })
 })
 
+test('a document has the rate of its date, unless somebody has typed another', async () => {
+  fakeServer({ [`GET ${at}/invoices/form`]: { data: { invoice_id: 1 } } })
+  const { form, takeDate, takeRate } = await openForm('invoice', { supplier, items: [] })
+  const lookUp = vi.mocked(useSharedResourcesStore().getCurrencyCurrentExchangeRate)
+  lookUp.mockImplementation(async (_, params) => ({ rate: params?.date === '2026-03-10' ? 30 : 50 }) as any)
+  form.values.start_date = '2026-03-10'
+  await takeDate()
+  expect(form.values.currency_rate).toBe(30)
+  takeRate(true)
+  form.values.start_date = '2026-06-10'
+  await takeDate()
+  expect(form.values.currency_rate).toBe(30)
+})
+
 test('without a rate nothing is saved', async () => {
   const server = fakeServer({ [`GET ${at}/invoices/form`]: { data: { invoice_id: 1 } } })
   const { form } = await openForm('invoice', { supplier, items: [{ item_id: 1, price: 5, quantity: 1 }] })

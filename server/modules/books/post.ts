@@ -20,7 +20,10 @@ export interface Posting {
   date: Date
   /** The default is the branch in which the caller works. */
   branch_id?: number | null
-  /** The default is the company's currency, and the rate of the date. */
+  /**
+   * The default is the company's currency, and the rate of the date. A journal that is posted again with the same date
+   * keeps its rate.
+   */
   currency?: string
   rate?: number
   /** For the title: the source's name, and the number by which people know it if that is not its id. */
@@ -194,6 +197,13 @@ const newJournal = async (context: Context, values: Omit<typeof journals.$inferI
   }
 }
 
+/** The rate that a journal has already, or else that of its day. */
+const usualRate = async (context: Context, source: Reference, kind: JournalKind, currency: string, date: Date) => {
+  const [posted] = await context.db.select().from(journals).where(ofSource(source, kind))
+  const stands = posted?.currency === currency && posted.date.getTime() === date.getTime()
+  return stands ? posted.currency_rate : requiredRate(context, currency, date)
+}
+
 /**
  * Writes the journal of one kind for a source, or replaces it. Lines with an amount of zero are left out. If no line
  * remains, the journal is deleted.
@@ -207,7 +217,8 @@ export const post = async (context: Context, source: Reference, kind: JournalKin
 
   const base = await baseCurrency(context)
   const currency = posting.currency ?? base
-  const currency_rate = currency === base ? 1 : (posting.rate ?? (await requiredRate(context, currency, date)))
+  const currency_rate =
+    currency === base ? 1 : (posting.rate ?? (await usualRate(context, source, kind, currency, date)))
   const lines = (await valuedLines(context, given, { currency, currency_rate })).filter(
     line => line.amount || line.worth,
   )

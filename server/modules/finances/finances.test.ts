@@ -53,6 +53,15 @@ test('a wallet keeps what it began with, and once money has moved its currency a
   expect(await trialBalance(here)).toEqual({ Safe: 49_950, general: 50, opening: -50_000 })
 })
 
+test('a foreign wallet that is renamed keeps what its opening balance was worth', async () => {
+  const here = await withTreasury()
+  await here.dollar(50, '2025-01-01')
+  const { id } = await here.open({ name: 'Dollars', currency: 'USD', opening_balance: 100 })
+  await here.dollar(60, new Date(Date.now() - 1000).toISOString())
+  await here.owner.put(`${treasuries}/${id}`, { name: 'Safe' })
+  expect(await trialBalance(here)).toMatchObject({ Safe: 5000 })
+})
+
 test('a check under collection fixes the currency of its wallet', async () => {
   const { owner, box, dollar } = await withTreasury()
   await dollar(50, '2025-01-01')

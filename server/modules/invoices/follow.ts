@@ -8,7 +8,7 @@ import type { Context } from '../../core/context'
 import { idsOf } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
-import { collect, collectInCash, forgetCash, installmentsOf, syncPayable } from '../payments'
+import { collect, collectInCash, followDate, forgetCash, installmentsOf, syncPayable } from '../payments'
 import { syncInvoicedOrder } from '../sales'
 import { automaticNoteOf, movedFor, moveWhatIsOpen } from '../stock'
 import { stockTransactions } from '../stock/tables'
@@ -65,6 +65,9 @@ const followStock = async (context: Context, invoice: InvoiceRow, { moveGoods }:
   if (warehouse_id) await moveWhatIsOpen(context, document, { warehouse_id, date: invoice.invoice_date })
 }
 
+/** The day on which the money came that was entered together with an invoice. */
+const paidAt = ({ paid_at, invoice_date }: InvoiceRow) => paid_at ?? invoice_date
+
 const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: Wishes, before?: InvoiceRow) => {
   const document = invoiceReference(invoice.id)
   const isNew = !before || !isPublished(before)
@@ -73,8 +76,9 @@ const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: 
     method: invoice.payment_method ?? undefined,
     bank_account_id: invoice.bank_account_id ?? undefined,
     notes: invoice.payment_notes ?? undefined,
-    completed_at: invoice.paid_at ?? invoice.invoice_date,
+    completed_at: paidAt(invoice),
   }
+  if (!isNew) await followDate(context, document, paidAt(before), paidAt(invoice))
   if (invoice.payment_type === 'cash') {
     if (changed) await collectInCash(context, document, payment)
   } else if (isNew) {

@@ -103,6 +103,19 @@ test('the server prices a document itself, and books it while it is published', 
   expect((await owner.put(`${path}/${invoice.id}/template_id`, { value: 1 })).status).toBe(409)
 })
 
+test('a corrected date takes along the money that was entered with the invoice, and no other', async () => {
+  const { owner, sell, change, pay } = await shop()
+  const dated = { invoice_date: '2025-03-01' }
+  const cash = await sell({ ...dated, payment_type: 'cash' })
+  const inParts = await sell({ ...dated, payment_type: 'installment', paid_amount: 100 })
+  await pay(inParts.id, 50)
+  for (const { id } of [cash, inParts]) await change(id, { invoice_date: '2026-03-01' })
+  const { data } = (
+    await owner.get('modules/general-finances/revenues?date_range[]=2026-03-01&date_range[]=2026-03-01')
+  ).body
+  expect(data.map(({ amount }: { amount: number }) => amount)).toEqual([100, 400])
+})
+
 test('what cannot be right is refused at its field, and each series counts on without a gap', async () => {
   const { write, sell, chairs, read, owner } = await shop()
   for (const [values, field] of [

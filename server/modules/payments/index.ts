@@ -4,6 +4,7 @@ import { expenses, payments, revenues, scheduledPayments } from './tables'
 
 // What other apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
 export { cashSales } from './cash-sales'
+export { followDate } from './dates'
 export { cancelExpense, collectExpense, deleteExpense, saveExpense } from './expenses'
 export type { MovementValues } from './flows'
 export { splitOff } from './installment-rows'

@@ -10,7 +10,7 @@ import { payments, type PaymentRow } from './tables'
 import { texts } from './texts'
 import { checkChoice } from './wallet'
 
-const paymentsOf = ({ db }: Context, document: Reference) =>
+export const paymentsOf = ({ db }: Context, document: Reference) =>
   db.select().from(payments).where(payables.namesPayable(payments, document)).orderBy(payments.id)
 
 /** The money is booked at the exchange rate of its day, but the party's account at the document's rate. */

@@ -166,7 +166,13 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
       await holdBooks(context)
       if (before && onlyTracks(context, values)) return
       const document = { member_id: context.member!.id, ...before, ...values } as DocumentRow
-      document.currency_rate = await documentRate(context, document.currency, values.currency_rate, before)
+      document.currency_rate = await documentRate(
+        context,
+        document.currency,
+        values.currency_rate,
+        before,
+        document.start_date,
+      )
       await completeLines(context, document, lines)
       await completeTotals(context, document, lines)
       await ofKind.complete?.(context, document, before)

@@ -13,7 +13,7 @@ import { updateRow } from '../../core/rows'
 import { visibleRecord } from '../../core/visible-record'
 import { credit, debit, holdBooks, post } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
-import { definePayable, pay, paymentRecord, syncPayable } from '../payments'
+import { definePayable, followDate, pay, paymentRecord, syncPayable } from '../payments'
 import { payments } from '../payments/tables'
 import { defineStockSource } from '../stock'
 import { costBilledNote, faultsOfBilling } from './billing'
@@ -88,7 +88,10 @@ export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
 const follow = async (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => {
   await postInvoice(context, invoice)
   await syncPayable(context, { type, id: invoice.id })
-  if (hasPaidAdvance(invoice) && !hasPaidAdvance(before)) await payAdvance(context, invoice)
+  if (hasPaidAdvance(invoice))
+    if (before && hasPaidAdvance(before))
+      await followDate(context, { type, id: invoice.id }, before.start_date, invoice.start_date)
+    else await payAdvance(context, invoice)
   await costBilledNote(context, invoice, before)
 }
 

@@ -103,6 +103,11 @@ test('a paid advance becomes one payment at publishing', async () => {
   await owner.put(`${invoices}/${id}`, { adv_payment_paid: false })
   const { body } = await owner.put(`${invoices}/${id}`, { ...advance, items: [line(20, 20)] })
   expect(body.data).toMatchObject({ total: 400, adv_payment_amount: 50, paid_amount: 50 })
+
+  // A corrected date is also that of the payment.
+  await owner.put(`${invoices}/${id}`, { start_date: '2026-01-15' })
+  const [payment] = (await owner.get('modules/general-finances/payments')).body.data
+  expect(payment.paid_at).toMatch(/^2026-01-15/)
   await expectSoundBooks(here)
 })
 

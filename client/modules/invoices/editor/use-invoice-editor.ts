@@ -5,7 +5,7 @@ import { computed, reactive, ref } from 'vue'
 import { useRecordForm } from '@/components/form/use-record-form'
 import type { AnyRecord, Id } from '@/core/crud'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
-import { settingOf } from '@/core/stores/settings'
+import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
@@ -94,8 +94,14 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   const lookUpRate = async () => {
     const lookup = ++lookups
     rateUnknown.value = true
-    const rate = await resolveCurrencyRate(form.values.currency).catch(() => 0)
+    const rate = await resolveCurrencyRate(form.values.currency, form.values.invoice_date).catch(() => 0)
     if (lookup === lookups) setRate(rate)
+  }
+
+  /** A corrected date brings its own exchange rate. A return keeps the rate of its invoice, and a typed rate stays. */
+  const followDate = async () => {
+    const { currency, custom_currency_rate, reference_id } = form.values
+    if (currency !== useSettingsStore().currency && !custom_currency_rate && !reference_id) await lookUpRate()
   }
 
   /** An order and its invoice have the same customer and currency, and so have an invoice and its return. */
@@ -238,6 +244,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     loading: computed(() => form.loading || preparing.value),
     frozen: computed(() => Boolean(stored.value?.is_canceled)),
     open,
+    followDate,
     save,
     refreshStored,
     pickCustomer,

@@ -77,16 +77,32 @@ export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
   const given = ref<Pick<PurchaseInvoicePrefill, 'disableItems' | 'disableItemsQty' | 'reference_display_id'>>({})
   const proposed = ref<number>()
 
-  /**
-   * Sets the rate to 0 until the new one has been loaded, so that the document is never saved with the rate of another
-   * currency.
-   */
+  /** Sets the rate to 0 until the new one has been loaded, so that the document is never saved with an outdated one. */
+  const lookUpRate = async () => {
+    const { values } = form
+    const { currency, start_date } = values
+    values.currency_rate = 0
+    const rate = await resolveCurrencyRate(currency, start_date).catch(() => 0)
+    if (values.currency === currency && values.start_date === start_date) values.currency_rate = rate
+  }
+
+  /** Whether the user has typed the exchange rate. It then stays as it is when the date changes. */
+  const typedRate = ref(false)
+  const takeRate = (byHand: boolean) => {
+    typedRate.value = byHand
+    if (isInvoice) form.values.custom_currency_rate = byHand
+  }
+  const takeDate = () => {
+    const { currency, custom_currency_rate } = form.values
+    if (currency !== settings.currency && !typedRate.value && !custom_currency_rate) return lookUpRate()
+  }
+
   const takeCurrency = async (currency: string) => {
     const { values } = form
     if (currency === values.currency && values.currency_rate > 0) return
-    Object.assign(values, { currency, currency_rate: 0 }, isInvoice && { custom_currency_rate: false })
-    const rate = await resolveCurrencyRate(currency).catch(() => 0)
-    if (values.currency === currency) values.currency_rate = rate
+    Object.assign(values, { currency }, isInvoice && { custom_currency_rate: false })
+    typedRate.value = false
+    await lookUpRate()
   }
 
   const takePrefill = async (prefill: PurchaseInvoicePrefill) => {
@@ -114,6 +130,7 @@ export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
   const open = async (id?: Id) => {
     given.value = {}
     proposed.value = undefined
+    typedRate.value = false
     await form.open(id)
     if (id) return
     const prefill = type === 'bounce_invoice' ? null : store.takePrefill()
@@ -138,6 +155,8 @@ export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
     }),
     open,
     takeCurrency,
+    takeRate,
+    takeDate,
     takePrefill,
   }
 }
