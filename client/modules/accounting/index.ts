@@ -46,8 +46,9 @@ export const accounting = defineApp({
   ],
 })
 
+/** Who opens the balances of customers keeps the money. A seller could write off what his own customers owe. */
 const keepsBalances = ({ $can, $worksIn }: Asking) =>
-  $can('common_update_customers') && $worksIn('invoices', 'general-finances', 'ga')
+  $can('common_update_customers') && $worksIn('general-finances', 'ga')
 
 extendCustomerPanel({
   actions: [

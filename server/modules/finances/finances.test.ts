@@ -234,7 +234,8 @@ test('customers open with imported balances, which can be moved to one date, and
   await upload([nile.id, '-٢٥٠٫٥'])
   await here.owner.post(`${path}/bb-completion`, { date: '2026-01-01' })
   const seller = await here.member({ apps: ['invoices'], keys: ['common_update_customers'] })
-  expect((await seller.post(`${path}/bb-completion`, { date: '2020-01-01' })).status).toBe(403)
+  for (const action of ['bb-completion', 'import-opening-balance'])
+    expect((await seller.post(`${path}/${action}`)).status).toBe(403)
 
   const statement = async (id: number) => (await here.owner.get(`${path}/${id}/balance`)).body.data
   expect((await statement(nile.id)).transactions.data).toMatchObject([

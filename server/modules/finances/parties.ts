@@ -2,10 +2,10 @@ import { modelClass } from '@contract/models'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { asDay, noonOf, now } from '../../core/dates'
-import { post as postTo, refusalOf, type Access } from '../../core/endpoint'
+import { post as postTo, type Access } from '../../core/endpoint'
 import { finderOf, repeats, spreadsheetImport } from '../../core/import'
 import { asNumber } from '../../core/query'
-import { forbidden, invalid } from '../../core/refusal'
+import { invalid } from '../../core/refusal'
 import { visibleRecord } from '../../core/visible-record'
 import { credit, debit, openAccounts, post, changeJournalDates, requiredRate } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
@@ -14,7 +14,8 @@ import { balanceOf } from './statements'
 import { texts } from './texts'
 
 const customersPath = 'modules/common/resources/customers'
-const keepingCustomers: Access = { app: ['invoices', 'general-finances', 'ga'], can: 'common_update_customers' }
+/** Opening balances say what customers owe, so only those who keep the money set them. */
+const keepingBalances: Access = { app: ['general-finances', 'ga'], can: 'common_update_customers' }
 
 const readDate = async (context: Context, given: unknown) => {
   const day = asDay(given, context)
@@ -22,13 +23,9 @@ const readDate = async (context: Context, given: unknown) => {
   return day && noonOf(context, day)
 }
 
-/**
- * Gives every customer an account. With a date, all opening balances begin on that date; only members who keep the
- * books may do that.
- */
+/** Gives every customer an account. With a date, all opening balances begin on that date. */
 const adjustOpeningBalances = async (context: Context) => {
   const date = await readDate(context, context.body.date)
-  if (date && refusalOf(context, { path: customersPath, app: ['general-finances', 'ga'] })) throw forbidden()
   await openAccounts(context, modelClass.customer)
   if (date) await changeJournalDates(context, modelClass.customer, 'opening_balance', date)
   return done(context, 'updated')
@@ -39,7 +36,7 @@ const adjustOpeningBalances = async (context: Context) => {
  * amount.
  */
 const importOpeningBalances = spreadsheetImport(`${customersPath}/import-opening-balance`, {
-  ...keepingCustomers,
+  ...keepingBalances,
   required: ['customer', 'opening_balance'],
   optional: ['date'],
   reader: async context => {
@@ -78,6 +75,6 @@ const importOpeningBalances = spreadsheetImport(`${customersPath}/import-opening
 export default [
   balanceOf('modules/common/resources/suppliers', modelClass.supplier, { app: ['pms', 'general-finances', 'ga'] }),
   balanceOf(customersPath, modelClass.customer, { app: ['invoices', 'general-finances', 'ga'] }),
-  postTo(`${customersPath}/bb-completion`, adjustOpeningBalances, { can: keepingCustomers.can }),
+  postTo(`${customersPath}/bb-completion`, adjustOpeningBalances, keepingBalances),
   importOpeningBalances,
 ]

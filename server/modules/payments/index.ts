@@ -38,6 +38,7 @@ export { expenseRecord, installmentRecord, paymentRecord, revenueRecord } from '
 export { cancelRevenue, collectRevenue, deleteRevenue, saveRevenue } from './revenues'
 export { installmentsOf } from './settle'
 export { keepAsPaid, syncPayable } from './sync'
+export { takesBackBy } from './taken'
 
 for (const table of [revenues, expenses, payments, scheduledPayments]) changingTables.add(table)
 

@@ -5,6 +5,7 @@ import { unpost, type Reference } from '../books'
 import type { Payable } from './payables'
 import { changeRow, deleteRow, insertRow } from './rows'
 import { scheduledPayments, type InstallmentRow } from './tables'
+import { checkTaken } from './taken'
 
 /** The columns that an installment copies from its document. */
 export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
@@ -18,6 +19,7 @@ export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
 })
 
 export const removeInstallment = async (context: Context, installment: InstallmentRow) => {
+  await checkTaken(context, installment)
   await unpost(context, { type: modelClass.scheduledPayment, id: installment.id })
   await deleteRow(context, scheduledPayments, installment)
 }

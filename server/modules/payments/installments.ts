@@ -13,6 +13,7 @@ import { changeRow, insertRow, named, refused, rowOf } from './rows'
 import { followsTotal, installmentsOf, isCompleted, moneyOf, settle, tiedTo, writeAutomaticRevenue } from './settle'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
+import { changeInstallment } from './taken'
 import { texts } from './texts'
 import { checkChoice, chosenWallet } from './wallet'
 
@@ -162,7 +163,7 @@ export const saveInstallment = async (context: Context, meant: Reference, values
     name => before?.[name] === next[name],
   )
   const { id } = await (before
-    ? changeRow(context, scheduledPayments, before, { ...next, is_automatic: before.is_automatic && untouched })
+    ? changeInstallment(context, before, { ...next, is_automatic: before.is_automatic && untouched })
     : insertRow(context, scheduledPayments, next))
 
   if (status === 'completed' || before?.status === 'completed') {

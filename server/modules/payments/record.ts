@@ -8,6 +8,7 @@ import { accountRecord, costCenterRecord, walletFields, type WalletIds } from '.
 import { costCenters } from '../books/tables'
 import { shortMember } from '../team/members'
 import { paidOutAs, payableOf } from './payables'
+import { areKept } from './taken'
 import { expenses, payments, revenues, scheduledPayments, type InstallmentRow, type PaymentRow } from './tables'
 
 const isBank = (_: Context, rows: WalletIds[]) => rows.map(({ bank_account_id }) => bank_account_id !== null)
@@ -69,6 +70,8 @@ export const paymentRecord = record(payments, {
 export const installmentRecord = record(scheduledPayments, {
   ...walletFields,
   is_bank_payment: isBank,
+  /** The caller may neither lower it nor take it back. */
+  is_kept: areKept,
   /** Changes when an installment is changed, so that an older form cannot undo what others have collected. */
   version: (_, rows: InstallmentRow[]) => rows.map(({ updated_at }) => updated_at),
 })

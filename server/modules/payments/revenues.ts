@@ -8,6 +8,7 @@ import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
 import { settle, tiedTo } from './settle'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments } from './tables'
+import { checkTaken } from './taken'
 import { texts } from './texts'
 import { checkChoice } from './wallet'
 
@@ -59,8 +60,12 @@ export const collectRevenue = (context: Context, id: number) => collectFlow(cont
 
 /** For a check that has bounced, for example: everything that the revenue had paid is due again. */
 export const cancelRevenue = async (context: Context, id: number) => {
-  await cancelFlow(context, incoming, id)
+  await holdBooks(context)
+  const { is_collected } = await rowOf(context, revenues, id)
   const tied = await tiedTo(context, [id])
+  // A check that was never collected has brought in no money.
+  if (is_collected) for (const installment of tied) await checkTaken(context, installment)
+  await cancelFlow(context, incoming, id)
   for (const installment of tied) {
     await changeRow(context, scheduledPayments, installment, { ...reopened, is_automatic: false })
     await unpost(context, { type: modelClass.scheduledPayment, id: installment.id })

@@ -9,6 +9,7 @@ import { amountOf, belowPaid, dueAfter, findPayable, loadPayable, paidOutAs, pay
 import { changeRow } from './rows'
 import { followsTotal, installmentsOf, isCompleted, isFirm, settle } from './settle'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
+import { changeInstallment } from './taken'
 import { texts } from './texts'
 
 const isTakenOver = (row: InstallmentRow) => row.entered_on !== row.payable_type && row.order_id !== null
@@ -84,7 +85,7 @@ const followTotal = async (context: Context, payable: Payable, rows: Installment
     const amount = isTakenOver(row) ? Math.min(row.amount, room) : room
     room = roundMoney(room - amount, payable.currency)
     if (amount <= 0) await removeInstallment(context, row)
-    else await changeRow(context, scheduledPayments, row, { amount, discount: Math.min(row.discount, amount) })
+    else await changeInstallment(context, row, { amount, discount: Math.min(row.discount, amount) })
   }
 }
 
@@ -109,7 +110,7 @@ export const syncPayable = async (context: Context, document: Reference): Promis
   const rows = await installmentsOf(context, document)
   await checkFirm(context, payable, rows.filter(isFirm))
   const placed = []
-  for (const row of rows) placed.push(await changeRow(context, scheduledPayments, row, placeOn(document, payable)))
+  for (const row of rows) placed.push(await changeInstallment(context, row, placeOn(document, payable)))
   if (!payable.invoice) await followTotal(context, payable, placed)
   await settle(
     context,

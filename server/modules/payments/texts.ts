@@ -26,6 +26,10 @@ export const texts = defineTexts({
     'This revenue settles a document, so its amount, currency and account cannot be changed',
     'سند القبض هذا يسدد مستندًا، لذا لا يمكن تغيير مبلغه أو عملته أو حسابه',
   ],
+  money_stays: [
+    'This money was taken on an earlier day or by somebody else, or is confirmed. Only those who may confirm collections can lower it or take it back',
+    'هذا المبلغ محصّل في يوم سابق أو بواسطة شخص آخر، أو تم تأكيده. لا يمكن تخفيضه أو التراجع عنه إلا لمن لديه صلاحية تأكيد التحصيلات',
+  ],
   canceled: ['This record is canceled and cannot be changed', 'هذا السجل ملغى ولا يمكن تعديله'],
   not_under_collection: ['This is not a check under collection', 'هذا ليس شيكًا تحت التحصيل'],
   same_account: ['Money cannot move from an account to itself', 'لا يمكن تحويل المبلغ من الحساب إلى نفسه'],

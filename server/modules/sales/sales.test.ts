@@ -1,13 +1,17 @@
 import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
+import { sql } from 'drizzle-orm'
 import { expect, onTestFinished, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { record } from '../../core/record'
 import { expectSoundBooks, trialBalance } from '../../testing/books'
+import { lead } from '../../testing/crm'
 import { papers } from '../../testing/papers'
+import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
 import { defineLinkable } from '../items'
+import { revenues } from '../payments/tables'
 import { renewSubscriptions } from './subscriptions'
 
 const orders = 'modules/common/resources/sales-orders'
@@ -173,15 +177,52 @@ test('an installment that is paid and past is locked, but for confirming, discou
   for (const [values, status] of cases)
     expect([values, (await karim.put(first, values)).status]).toEqual([values, status])
   expect((await owner.put(first, { confirmed_at: past })).body.data).toMatchObject({ amount: 70, confirmed_at: past })
-  // If somebody without the right to confirm changes a confirmed payment, it must be confirmed again.
-  const confirmed = async (by: typeof karim, values: object) =>
-    Boolean((await by.put(first, values)).body.data.confirmed_at)
-  expect(await confirmed(karim, { amount: 70, discount: 5, confirmed_at: past })).toBe(true)
-  expect(await confirmed(owner, { amount: 69 })).toBe(true)
-  expect(await confirmed(karim, { discount: 60 })).toBe(false)
+  expect((await owner.put(first, { amount: 69 })).body.data.confirmed_at).toBeTruthy()
+  expect((await karim.put(first, { discount: 60 })).status).toBe(403)
+  // More money than was confirmed must be confirmed again.
+  expect((await karim.put(first, { discount: 0 })).body.data.confirmed_at).toBeNull()
   expect((await karim.post(installments, { ...payable, ...paid })).status).toBe(422)
   expect([(await karim.delete(last)).status, (await owner.delete(first)).status]).toEqual([403, 403])
   expect((await owner.delete(last)).status).toBe(200)
+})
+
+test('money that was taken stays, whichever way somebody tries to take it back', async () => {
+  const { owner, seller, sell, planned, line, ...here } = await shop()
+  const [karim, mona] = [await seller('common_sales_orders_delete'), await seller('common_sop_confirmation')]
+  await lead({ ...here, owner }, mona, karim)
+  const aDayLater = () =>
+    inRequest(here, ({ db }) => db.update(revenues).set({ created_at: sql`${revenues.created_at} - interval '1 day'` }))
+
+  const { plan, order: ordered } = await planned([{ status: 'completed', amount: 150 }], karim)
+  const order = (await sell({}, karim)).body.data
+  const [installment, path] = [`${installments}/${plan[0].id}`, `${orders}/${order.id}`]
+  const cheaper = (price: number) => ({ items: [line({ id: order.items[0].id, currency_price: price })] })
+  // He corrects himself on the same day.
+  expect((await karim.put(path, cheaper(90))).status).toBe(200)
+  expect((await karim.put(installment, { amount: 140 })).status).toBe(200)
+
+  await aDayLater()
+  const ways = [
+    () => karim.put(installment, { amount: 1 }),
+    () => karim.put(installment, { discount: 139 }),
+    () => karim.put(path, cheaper(10)),
+    () =>
+      karim.put(path, { discount_type: 'percentage', items: [line({ id: order.items[0].id, discount_value: 99 })] }),
+    () => karim.put(`${path}/payment_type`, { value: 'installment' }),
+    () => karim.put(path, { currency: 'USD', currency_rate: 0.01 }),
+    () => karim.delete(path),
+  ]
+  for (const [index, way] of ways.entries()) expect([index, (await way()).status]).toEqual([index, 403])
+  expect((await owner.get(orders)).body.data).toMatchObject([
+    { id: order.id, collection: 180 },
+    { id: ordered.id, collection: 140 },
+  ])
+  const seen = async (by: typeof karim) =>
+    (await by.get(`${installments}?payable_type=${modelClass.salesOrder}&payable_id=${order.id}`)).body.data[0].is_kept
+  expect([await seen(karim), await seen(mona)]).toEqual([true, false])
+  // A higher price takes nothing back.
+  expect((await karim.put(path, cheaper(95))).status).toBe(200)
+  expect((await mona.put(path, cheaper(50))).status).toBe(200)
 })
 
 test('who still sees an installment as it was before it was collected takes nothing back', async () => {

@@ -139,8 +139,10 @@ export const orderResource = resource(ordersPath, orderRecord, {
   },
   async remove(context, order) {
     await holdBooks(context)
-    await context.db.delete(posOrders).where(eq(posOrders.id, order.id))
-    await followOrder(context, { ...order, status: 'canceled' })
+    const own = eq(posOrders.id, order.id)
+    const [canceled] = await context.db.update(posOrders).set({ status: 'canceled' }).where(own).returning()
+    await followOrder(context, canceled)
+    await context.db.delete(posOrders).where(own)
   },
 })
 

@@ -8,6 +8,7 @@ import { branches } from '../common/tables'
 import { customers } from '../customers/tables'
 import { warehouses } from '../stock/tables'
 import { shortMember } from '../team/members'
+import { areFinal } from './calling-off'
 import { posDevices, posOrderItems, posOrders, posSessions } from './tables'
 import { texts } from './texts'
 
@@ -48,6 +49,7 @@ export const changing: PermissionKey[] = ['pos_access_operator', 'pos_update_ord
 
 export const orderRecord = record(posOrders, {
   is_of_others: shownOnlyWithout(...changing),
+  is_final: areFinal,
   branch: one('branch_id', () => branch),
   device: one('device_id', () => device),
   member: one('member_id', () => shortMember),

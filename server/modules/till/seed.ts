@@ -48,7 +48,7 @@ const contacts = [
 export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
   await grant('sara', { pos: ['pos_access_operator', 'pos_view_orders'] })
   await grant('tarek', { pos: ['pos_access_kds', 'pos_access_dms'] })
-  await grant('mona', { pos: ['pos_view_orders', 'pos_view_reports'] })
+  await grant('mona', { pos: ['pos_view_orders', 'pos_update_orders', 'pos_view_reports'] })
   for (const [key, value] of Object.entries({ vat_rate: '14', creates_wsm_transactions: true }))
     await as('omar').post('modules/settings', { group: 'pos', key, value })
 

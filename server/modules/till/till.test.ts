@@ -187,6 +187,24 @@ test('a device and a member have one session, until it ends, the device is switc
   expect((await owner.delete(`${path}/devices/${device.id}`)).status).toBe(409)
 })
 
+test('a cashier calls off his own sales while his session runs, and others with their right', async () => {
+  const { start, sell, member, owner, cashier } = await shop()
+  const colleague = await member({ apps: ['pos'], keys: ['pos_access_operator', 'pos_delete_orders'] })
+  const manager = await member({ apps: ['pos'], keys: ['pos_view_orders', 'pos_update_orders'] })
+  const [own, old] = [(await sell()).body.data.id, (await sell()).body.data.id]
+  const cancel = async (who: Caller, id: number) => (await who.put(`${orders}/${id}`, { status: 'canceled' })).status
+  expect([await cancel(colleague, own), (await colleague.delete(`${orders}/${own}`)).status]).toEqual([403, 403])
+  expect(await cancel(cashier, own)).toBe(200)
+
+  await cashier.post(`${path}/sessions/end`)
+  await start(cashier)
+  expect((await cashier.get(`${orders}/${old}`)).body.data.is_final).toBe(true)
+  expect(await cancel(cashier, old)).toBe(403)
+  expect((await cashier.put(`${orders}/${old}`, { status: 'finished' })).status).toBe(200)
+  expect(await cancel(manager, old)).toBe(200)
+  expect((await owner.get(`${orders}/${old}`)).body.data.status).toBe('canceled')
+})
+
 test('kitchen and drivers take an order only one step on, and see what is theirs', async () => {
   const { sell, member, owner } = await shop()
   const cook = await member({ apps: ['pos'], keys: ['pos_access_kds'] })
