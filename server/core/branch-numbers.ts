@@ -1,5 +1,5 @@
 import { branchNumber } from '@contract/branch-number'
-import { and, eq, getTableName, or, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, getTableName, or, sql, type SQL } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { done } from './answers'
 import { among, flag, kindOf, ref, table } from './columns'
@@ -30,7 +30,11 @@ export const ofBranch = () => ({
 export const workingBranch = async ({ db, branch, member }: Context) => {
   const known = branch ?? member?.branch_id
   if (known) return known
-  const [main] = await db.select({ id: branches.id }).from(branches).where(eq(branches.is_default, true))
+  const [main] = await db
+    .select({ id: branches.id })
+    .from(branches)
+    .orderBy(desc(branches.is_default), desc(branches.active), branches.id)
+    .limit(1)
   return main?.id
 }
 

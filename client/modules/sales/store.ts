@@ -1,4 +1,5 @@
 import type { Installment } from '@server/modules/payments/record'
+import type { CashBox } from '@server/modules/sales/cash-box'
 import type { ActiveOffer, SalesOffer } from '@server/modules/sales/offers'
 import type { SalesSubscription } from '@server/modules/sales/record'
 import type { AnyRecord, Fetched, Id } from '@/core/crud'
@@ -27,6 +28,7 @@ export const useCommonSalesStore = appStore(
     const unkept = { crudUpdate: false }
 
     return {
+      getCashBox: (currency: string | null) => store.at('/cash-box').read<CashBox>('', { currency }),
       fetchScheduledPayments: (params: AnyRecord) => installments().fetch(params) as Promise<Fetched<Installment[]>>,
       storeScheduledPayment: (body: AnyRecord) => installments().store(body) as Promise<Installment>,
       storeScheduledPaymentMulti: (body: AnyRecord) => installments('/multi').store(body) as Promise<Installment[]>,

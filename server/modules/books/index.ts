@@ -39,6 +39,7 @@ export { lineOrder, statementOf } from './statement'
 export { texts } from './texts'
 export { journalNotes } from './titles'
 export {
+  cashBoxOf,
   checkTreasury,
   checkTreasuryOf,
   keptByCaller,

@@ -50,20 +50,35 @@ export const checkTreasuryOf = async (context: Context, { targetable_type, targe
   if (targetable_type === modelClass.treasury) await checkTreasury(context, targetable_id!)
 }
 
-/**
- * Used for money without a wallet: the branch's oldest active treasury in this currency. If there is none, it is made.
- */
-export const standardTreasury = async (context: Context, branch_id: number, currency: string) => {
-  await holdBooks(context)
-  const { db, locale } = context
+const oldestTreasury = async ({ db }: Context, branch_id: number, currency: string) => {
   const [oldest] = await db
     .select()
     .from(treasuries)
     .where(and(eq(treasuries.branch_id, branch_id), eq(treasuries.currency, currency), eq(treasuries.active, true)))
     .orderBy(treasuries.id)
     .limit(1)
+  return oldest as typeof treasuries.$inferSelect | undefined
+}
+
+const mainTreasury = ({ locale }: Context, currency: string) => `${say(locale, texts.main_treasury)} (${currency})`
+
+/** The name of the treasury that `standardTreasury` finds or makes, if the caller may know of it. */
+export const cashBoxOf = async (context: Context, branch_id: number, currency: string) => {
+  const oldest = await oldestTreasury(context, branch_id, currency)
+  if (!oldest) return mainTreasury(context, currency)
+  const known = context.can('common_view_treasuries', 'gf_view_reports') ? undefined : keptByCaller(context)
+  return (await context.db.$count(treasuries, and(eq(treasuries.id, oldest.id), known))) ? oldest.name : null
+}
+
+/**
+ * Used for money without a wallet: the branch's oldest active treasury in this currency. If there is none, it is made.
+ */
+export const standardTreasury = async (context: Context, branch_id: number, currency: string) => {
+  await holdBooks(context)
+  const { db } = context
+  const oldest = await oldestTreasury(context, branch_id, currency)
   if (oldest) return oldest
-  const name = `${say(locale, texts.main_treasury)} (${currency})`
+  const name = mainTreasury(context, currency)
   const display_id = await nextNumber(context, treasuries, branch_id)
   const [made] = await db.insert(treasuries).values({ name, currency, branch_id, display_id }).returning()
   await raise(context, { name: 'created', table: treasuries, record: made })

@@ -14,7 +14,7 @@ const spreadsheet = async (rows: string[][]) => {
   return form
 }
 
-test('there is one default branch at most, and a closed branch stays listed', async () => {
+test('there is always one default branch, and a closed branch stays listed', async () => {
   const { owner } = await company()
   const [first, second] = [
     (await owner.post(at('branches'), { name: 'Cairo', is_default: true })).body.data,
@@ -22,12 +22,16 @@ test('there is one default branch at most, and a closed branch stays listed', as
   ]
   await owner.put(at(`branches/${second.id}`), { is_default: true })
   expect((await owner.get(at(`branches/${first.id}`))).body.data.is_default).toBe(false)
+  expect((await owner.put(at(`branches/${second.id}`), { is_default: false })).status).toBe(422)
   await owner.delete(at(`branches/${second.id}`))
   expect((await owner.get(at('branches'))).body.data).toMatchObject([
     { name: 'Cairo', active: true, is_default: false },
-    { name: 'Main Branch', active: true, is_default: false },
+    { name: 'Main Branch', active: true, is_default: true },
     { name: 'Alexandria', active: false, is_default: false },
   ])
+  await owner.delete(at(`branches/${first.id}`))
+  const [{ id: last }] = (await owner.get(at('branches'))).body.data
+  expect((await owner.delete(at(`branches/${last}`))).status).toBe(409)
 })
 
 test('an area lies in a state of its own country', async () => {

@@ -5,6 +5,11 @@ export const texts = defineTexts({
     'There is no exchange rate for {currency} yet. Please enter one first',
     'لا يوجد سعر صرف للعملة {currency} بعد. يرجى إدخاله أولًا',
   ],
+  default_branch: [
+    'One branch is always the default. To change it, make another branch the default',
+    'يوجد دائمًا فرع افتراضي واحد. لتغييره، اجعل فرعًا آخر هو الافتراضي',
+  ],
+  last_branch: ['The last active branch cannot be deactivated', 'لا يمكن إلغاء تفعيل آخر فرع نشط'],
   partner_failed: [
     'The external service did not respond. Please try again later',
     'لم تستجب الخدمة الخارجية. يرجى المحاولة لاحقًا',

@@ -13,6 +13,7 @@ export {
   collect,
   collectInCash,
   collectingDocument,
+  collectsOnInvoices,
   forgetCash,
   saveInstallment,
   type InstallmentValues,

@@ -35,10 +35,12 @@ export const collectingDocument = async (context: Context, meant: Reference): Pr
 }
 
 /** If a company has both apps, it can require an invoice before money is collected. */
-const awaitsInvoice = async (context: Context, payable: Payable) =>
-  payable.is === 'order' &&
+export const collectsOnInvoices = async (context: Context) =>
   [appRegistry.CRM.key, appRegistry.Invoices.key].every(app => context.tenant.apps.includes(app)) &&
   (await settingValue(context, 'shared', 'collection_base')) === 'invoices'
+
+const awaitsInvoice = async (context: Context, payable: Payable) =>
+  payable.is === 'order' && (await collectsOnInvoices(context))
 
 export const dueOf = async (context: Context, document: Reference, payable: Payable) =>
   dueAfter(payable, (await installmentsOf(context, document)).filter(isCompleted))

@@ -1,4 +1,5 @@
 import { defineApp } from '../../core/app-module'
+import cashBox from './cash-box'
 import chains from './chains'
 import costs from './costs'
 import installments from './installments'
@@ -35,7 +36,7 @@ export { texts } from './texts'
 export { hasTakenUnit } from './units'
 
 export default defineApp({
-  endpoints: [...orders, ...costs, ...installments, ...subscriptions, ...offers, ...chains],
+  endpoints: [...orders, ...costs, ...installments, ...subscriptions, ...offers, ...chains, ...cashBox],
   sample,
   routines: { renew_subscriptions: { everyMinutes: 60, run: renewSubscriptions } },
   fieldNames: { target_value: ['Condition', 'الشرط'] },

@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
 import { orderSourceGroup } from '@contract/sales-orders'
 import { sumOf } from '@contract/values'
+import { isDeepStrictEqual } from 'node:util'
 import { and, desc, eq, inArray, not, or } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import { done } from '../../core/answers'
@@ -97,7 +98,28 @@ const complete: Options['complete'] = async (context, values, before, { items })
   Object.assign(values, await priceOrder(context, { ...before, ...values } as OrderRow, items))
 }
 
-const check: Options['check'] = async (context, values, before, { items }) => {
+/** What the invoice has taken from the order. While there is an invoice, it cannot be changed. */
+const invoicedFields = [
+  'customer_id',
+  'currency',
+  'currency_rate',
+  'payment_type',
+  'discount_type',
+  'tax_type',
+  'extra_tax',
+] as const
+const soldLine = (line: OrderLine) => [
+  line.itemizable_type,
+  line.itemizable_id,
+  line.name,
+  line.quantity,
+  line.currency_price,
+  line.discount_value,
+  line.tax_value,
+  line.tax_included,
+]
+
+const check: Options['check'] = async (context, values, before, { items }, former) => {
   const order = { ...before, ...values } as OrderRow
   const errors = {
     ...(await faultOfCustomer(context, values, before ?? (await saleableOf(context)))),
@@ -106,9 +128,10 @@ const check: Options['check'] = async (context, values, before, { items }) => {
   for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = 'not_negative'
   if (order.pay_starts_at && order.pay_ends_at && order.pay_ends_at < order.pay_starts_at)
     errors.pay_ends_at = 'before_start'
-  if (before?.invoice_id)
-    for (const field of ['customer_id', 'currency', 'payment_type'] as const)
-      if (order[field] !== before[field]) errors[field] = texts.invoiced
+  if (before?.invoice_id) {
+    for (const field of invoicedFields) if (order[field] !== before[field]) errors[field] = texts.invoiced
+    if (!isDeepStrictEqual(items.map(soldLine), former.items.map(soldLine))) errors.items = texts.invoiced
+  }
   if (Object.keys(errors).length) return errors
   if (before) await checkDelivered(context, order, before, items)
 }

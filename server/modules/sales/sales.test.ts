@@ -80,6 +80,31 @@ test('the server works out an order itself, and a cash order is paid as long as 
   expect(Object.values(await trialBalance(here)).sort()).toEqual([-200, 200])
 })
 
+test('a cash order says where its money goes, and an invoiced one keeps what the invoice has taken from it', async () => {
+  const { owner, customer, sell, line, member } = await shop()
+  const box = async (asker = owner) => (await asker.get('modules/common/sales/cash-box?currency=EGP')).body.data
+  expect(await box()).toEqual({ received: true, treasury: 'Main Treasury (EGP)' })
+  const order = (await sell()).body.data
+  const { treasury_id } = order.scheduled_payments[0]
+  await owner.put(`modules/common/resources/treasuries/${treasury_id}`, { name: 'Safe', members_ids: [owner.id] })
+  expect([await box(), await box(await member({ keys: selling }))]).toEqual([
+    { received: true, treasury: 'Safe' },
+    { received: true, treasury: null },
+  ])
+
+  const { id, items } = order
+  await owner.create('modules/invoices/invoices', {
+    sales_order_id: id,
+    invoiceable_id: customer.id,
+    is_draft: false,
+    items: [line({ item_id: items[0].itemizable_id })],
+  })
+  const change = (values: object) => owner.put(`${orders}/${id}`, values)
+  expect((await change({ items: [...items, line()] })).body.errors).toHaveProperty('items')
+  expect((await change({ extra_tax: 'supplies' })).body.errors).toHaveProperty('extra_tax')
+  expect((await change({ items, notes: 'By truck' })).status).toBe(200)
+})
+
 test('what is wrong with an order is told at its field', async () => {
   const { sell, line } = await shop()
   const cases: [object, string][] = [

@@ -1,0 +1,18 @@
+import { computedAsync } from '@vueuse/core'
+import { computed } from 'vue'
+import { isolated, t } from '@/core/i18n'
+import { useCommonSalesStore } from './store'
+
+/** What to say beneath the choice of "Cash": saving books the whole amount as received, and where it lies then. */
+export const useCashHint = (currency: () => string | null) => {
+  const box = computedAsync(() =>
+    useCommonSalesStore()
+      .getCashBox(currency())
+      .catch(() => undefined),
+  )
+  return computed(() => {
+    if (!box.value?.received) return undefined
+    const { treasury } = box.value
+    return treasury ? t('shared.cash_is_received_in', { treasury: isolated(treasury) }) : t('shared.cash_is_received')
+  })
+}
