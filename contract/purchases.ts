@@ -121,27 +121,32 @@ const netPrice = ({ price, discount_amount, quantity }: CostedLine) =>
   numberOrZero(price) - perUnit(numberOrZero(discount_amount), numberOrZero(quantity))
 
 /**
- * The cost of one unit for each line, by the line's id, in the company's currency: the net price plus a share of
- * `extra`. The shares depend on the lines' values, or on their quantities if all goods have a value of zero. `extra` is
- * already in the company's currency.
+ * Lines with their net price, and what each bears of additional costs. The shares depend on the lines' values, or on
+ * their quantities if all goods have a value of zero.
  */
-export const allocateExtraCostToItems = (lines: CostedLine[], extra?: number | null, rate = 1) => {
+const withShares = <Line extends CostedLine>(lines: Line[], extra?: number | null) => {
   const priced = lines.map(line => {
     const quantity = numberOrZero(line.quantity)
     const net = netPrice(line)
-    return { id: line.id, quantity, net, value: net * quantity }
+    return { line, id: line.id, quantity, net, value: net * quantity }
   })
   const weight = exactSum(priced.map(line => line.value)) ? 'value' : 'quantity'
   const weightOf = (some: typeof priced) => some.reduce((sum, line) => sum + line[weight], 0)
   const base = weightOf(priced)
   const weights = new Map<CostedLine['id'], number>()
   for (const line of priced) weights.set(line.id, (weights.get(line.id) ?? 0) + line[weight])
+  return priced.map(line => ({ ...line, borne: extra && base ? (extra * weights.get(line.id)!) / base : 0 }))
+}
 
+/**
+ * The cost of one unit for each line, by the line's id, in the company's currency: the net price plus a share of
+ * `extra`, which is already in that currency.
+ */
+export const allocateExtraCostToItems = (lines: CostedLine[], extra?: number | null, rate = 1) => {
   const costs: Record<number, number> = {}
-  for (const { id, net, quantity } of priced) {
+  for (const { id, net, quantity, borne } of withShares(lines, extra)) {
     if (id === undefined || id === null) continue
-    const borne = extra && base ? perUnit((extra * weights.get(id)!) / base, quantity) : 0
-    costs[id] = extra ? twoDecimals(twoDecimals(net * rate) + twoDecimals(borne)) : net * rate
+    costs[id] = extra ? twoDecimals(twoDecimals(net * rate) + twoDecimals(perUnit(borne, quantity))) : net * rate
   }
   return costs
 }
@@ -156,15 +161,20 @@ interface CostedDocument<Line> {
 }
 
 /**
- * A document's lines, each with its `unit_cost` after all additional costs and the discount on the whole document.
- * Costs in `settled` were added later and are in the company's currency.
+ * A document's lines, each with what its goods are `worth` after all additional costs and the discount on the whole
+ * document, and with the `unit_cost` that people read. That is rounded, so only the worth can be added up. Costs in
+ * `settled` were added later and are in the company's currency.
  */
 export const landedLines = <Line extends CostedLine & { id: number }>(document: CostedDocument<Line>, settled = 0) => {
   const rate = numberOrZero(document.currency_rate) || 1
   const { shipping_cost, other_cost, discount_amount } = document
   const extra = exactSum([shipping_cost, other_cost, -numberOrZero(discount_amount)]) * rate + settled
   const costs = allocateExtraCostToItems(document.items, extra, rate)
-  return document.items.map(line => ({ ...line, unit_cost: twoDecimals(costs[line.id]) }))
+  return withShares(document.items, extra).map(({ line, value, borne }) => ({
+    ...line,
+    unit_cost: twoDecimals(costs[line.id]),
+    worth: value * rate + borne,
+  }))
 }
 
 interface ReceivableLine extends CostedLine {

@@ -63,9 +63,10 @@ export const day = () => date({ mode: 'string' })
 export const noon = () => mark(moment(), { kind: 'noon' })
 export const money = () => numeric({ precision: 18, scale: 4, mode: 'number' })
 /**
- * The price of one unit, with more decimals than money has: a third of a pound times three must give the pound again.
+ * An amount for one unit, with more decimals than money has: a third of a pound times three must give the pound again.
  */
-export const unitPrice = () => numeric({ precision: 24, scale: 10, mode: 'number' }).notNull().default(0)
+export const unitMoney = () => numeric({ precision: 24, scale: 10, mode: 'number' })
+export const unitPrice = () => unitMoney().notNull().default(0)
 export const quantity = () => numeric({ precision: 18, scale: 3, mode: 'number' })
 /** The exchange rate between two currencies. */
 export const numericRate = () => numeric({ precision: 18, scale: 8, mode: 'number' })

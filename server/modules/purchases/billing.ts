@@ -59,11 +59,10 @@ const landedCosts = async (context: Context, invoice: InvoiceRow) => {
   const { settlement } = invoice
   const settled = settlement ? (settlement.shipping_cost + settlement.other_cost) * settlement.currency_rate : 0
   const lines = landedLines({ ...invoice, items: await invoiceKind.lines.stored(context, invoice.id) }, settled)
-  const valued = lines.map(line => ({ ...line, value: line.unit_cost * line.quantity }))
   const costs = new Map<number, number>()
-  for (const { item_id, quantity } of valued) {
-    const ofItem = valued.filter(line => line.item_id === item_id)
-    if (item_id && quantity) costs.set(item_id, sumOf(ofItem, 'value') / sumOf(ofItem, 'quantity'))
+  for (const { item_id, quantity } of lines) {
+    const ofItem = lines.filter(line => line.item_id === item_id)
+    if (item_id && quantity) costs.set(item_id, sumOf(ofItem, 'worth') / sumOf(ofItem, 'quantity'))
   }
   return costs
 }

@@ -86,10 +86,11 @@ export const goodsOf = async (context: Context, kind: Kind, moves: StockSource['
   return {
     moves,
     party_id: document.supplier_id,
-    lines: lines.map(({ item_id, quantity, unit_cost, expires_at }) => ({
+    lines: lines.map(({ item_id, quantity, unit_cost, worth, expires_at }) => ({
       item_id,
       quantity,
       expires_at,
+      worth,
       cost: unit_cost,
       price: unit_cost,
     })),

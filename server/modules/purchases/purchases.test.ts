@@ -171,6 +171,22 @@ test('the invoices for an order that comes in parts add up to it', async () => {
   await expectSoundBooks(here)
 })
 
+test('many pieces of little worth enter the stock at what was paid for them, also in parts', async () => {
+  const { here, owner, send, document, line, receive, takeOverCosting } = await purchasing()
+  await owner.post('modules/settings', { group: 'general', key: 'app_currency', value: 'OMR' })
+  const buy = async (quantity: number, price: number, more = {}) =>
+    send(invoices, { ...document([line(quantity, price)]), currency: 'OMR', ...more })
+  await receive(1000, await buy(1000, 0.025))
+  const rest = await buy(100_000, 0.004, { shipping_cost: 1 })
+  await receive(40_000, rest)
+  await receive(60_000, rest)
+  expect(await trialBalance(here)).toMatchObject({ inventory: 426 })
+  await takeOverCosting()
+  await buy(30_000, 0.0005, { shipping_cost: 0.01, ...ofNote(await receive(30_000)) })
+  expect(await trialBalance(here)).toMatchObject({ inventory: 441.01 })
+  await expectSoundBooks(here)
+})
+
 test('where invoices control the costing, a note is worth what its invoice and settlement say', async () => {
   const { here, owner, send, document, line, receive, change, takeOverCosting } = await purchasing()
   await takeOverCosting()

@@ -1,7 +1,7 @@
 import { branchNumber } from '@contract/branch-number'
 import { modelClass } from '@contract/models'
 import type { WsmTransactionType } from '@contract/stock-transactions'
-import { and, desc, eq, lte, ne, or, sql } from 'drizzle-orm'
+import { and, eq, ne, or, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { nextNumber } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
@@ -20,7 +20,6 @@ import { namesOf, refusal, replay, tellRevalued } from './replay'
 import { loadSource, movedFor, notesOf, processedQuantities, type StockSource } from './sources'
 import {
   stockLines,
-  stockMovements,
   stockTransactions,
   warehouseItems,
   warehouses,
@@ -28,6 +27,7 @@ import {
   type Note,
   type NoteLine,
 } from './tables'
+import { asTheyLeft, deliveriesOf, goodsGone, quantitiesOf } from './returned'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
 
@@ -101,10 +101,11 @@ const referenceColumns = (reference: Reference | null) => {
   }
 }
 
-const activeWarehouse = async ({ db }: Context, id: number, field: string) => {
+/** `own` are those in which the note is already: it may stay there when a warehouse was closed since. */
+const openWarehouse = async ({ db }: Context, id: number, field: string, own: (number | null)[]) => {
   const [warehouse] = await db.select().from(warehouses).where(eq(warehouses.id, id))
   if (!warehouse) throw invalid({ [field]: 'missing_record' })
-  if (!warehouse.active) throw refusal(texts.inactive, { warehouse: warehouse.name }, field)
+  if (!warehouse.active && !own.includes(id)) throw refusal(texts.inactive, { warehouse: warehouse.name }, field)
   return warehouse
 }
 
@@ -112,15 +113,16 @@ const activeWarehouse = async ({ db }: Context, id: number, field: string) => {
 const targetOf = async (
   context: Context,
   { type, warehouse_id }: StockMove,
-  id?: number | null,
-  source?: StockSource,
+  id: number | null | undefined,
+  source: StockSource | undefined,
+  own: (number | null)[],
 ) => {
   const none = { customer_id: null, supplier_id: null, target_warehouse_id: null }
   const column = kinds[type].target
   if (column === 'target_warehouse_id') {
     if (!id) throw invalid({ target_id: 'required' })
     if (id === warehouse_id) throw refusal(texts.same_warehouse, {}, 'target_id')
-    return { ...none, target_warehouse_id: (await activeWarehouse(context, id, 'target_id')).id }
+    return { ...none, target_warehouse_id: (await openWarehouse(context, id, 'target_id', own)).id }
   }
   if (id && source?.party_id && id !== source.party_id) throw refusal(texts.other_party, {}, 'target_id')
   const party = id ?? source?.party_id
@@ -128,20 +130,6 @@ const targetOf = async (
   const parties = column === 'customer_id' ? customers : suppliers
   if (!(await context.db.$count(parties, eq(parties.id, party)))) throw invalid({ target_id: 'missing_record' })
   return { ...none, [column]: party }
-}
-
-/** For each item that a refund returns: the delivery with which it left, and its expiry date there. */
-const originsOf = async ({ db }: Context, note: Note, source?: StockSource) => {
-  const deliveries = note.related_id
-    ? eq(stockTransactions.id, note.related_id)
-    : or(...(source?.undoes ?? []).map(notesOf))
-  if (note.type !== 'refund_note' || !deliveries) return []
-  return db
-    .select({ id: stockTransactions.id, item_id: stockMovements.item_id, expires_at: stockMovements.expires_at })
-    .from(stockMovements)
-    .innerJoin(stockTransactions, eq(stockTransactions.id, stockMovements.transaction_id))
-    .where(and(deliveries, eq(stockTransactions.type, 'delivery_note'), lte(stockTransactions.day, note.day)))
-    .orderBy(desc(stockTransactions.id), stockMovements.id)
 }
 
 /** Finds mistakes in a line that do not depend on the stock. */
@@ -158,15 +146,26 @@ export const lineFaults = (
   return faults
 }
 
+/** What the goods of a line are worth to the cent, unless somebody gives them another unit cost than is known. */
+const knownWorth = (
+  { cost, quantity }: StockLine,
+  known?: { quantity: number; cost?: number; worth?: number | null },
+  proposed?: number,
+) => {
+  const { worth = null } = known ?? {}
+  const stands = (cost ?? null) === null || cost === known?.cost || cost === proposed
+  return worth !== null && stands ? (worth * quantity) / known!.quantity : null
+}
+
 /** Checks and completes the requested lines. */
 const completeLines = async (
   context: Context,
   note: Note,
-  given: StockLine[],
+  sent: StockLine[],
   stored: NoteLine[],
   source?: StockSource,
 ) => {
-  if (!given.length) throw refusal(texts.no_lines)
+  if (!sent.length) throw refusal(texts.no_lines)
   const { db } = context
   const found = await db
     .select()
@@ -174,23 +173,26 @@ const completeLines = async (
     .where(
       among(
         items.id,
-        given.map(line => line.item_id),
+        sent.map(line => line.item_id),
       ),
     )
   const catalogue = new Map(found.map(item => [item.id, item]))
-  const sections = !given.some(line => line.section_id)
+  const sections = !sent.some(line => line.section_id)
     ? []
     : await db.select().from(warehouseSections).where(eq(warehouseSections.warehouse_id, note.warehouse_id))
 
   const errors: FieldErrors = {}
-  given.forEach((line, index) => {
+  sent.forEach((line, index) => {
     const faults = lineFaults(line, catalogue.get(line.item_id))
     if (line.section_id && !sections.some(({ id }) => id === line.section_id)) faults.section_id = 'missing_record'
     for (const [field, text] of Object.entries(faults)) errors[`items.${index}.${field}`] = text
   })
   if (Object.keys(errors).length) throw invalid(errors)
 
-  const origins = await originsOf(context, note, source)
+  const deliveries = deliveriesOf(note.type, note.related_id, source)
+  const given: (StockLine & { origin_id?: number })[] = deliveries
+    ? await asTheyLeft(context, note, deliveries, sent)
+    : sent
   const seen = new Map<number, number>()
   return given.map(line => {
     const { item_id } = line
@@ -204,19 +206,18 @@ const completeLines = async (
       return same.at(turn) ?? same.at(-1)
     }
     const [before, documented] = [twin(stored), twin(source?.lines)]
-    const origin = origins.find(delivery => delivery.item_id === item_id)
-    const worth = line.worth ?? null
+    const worth = line.worth ?? knownWorth(line, before ?? documented, documented?.cost)
     return {
       transaction_id: note.id,
       item_id,
       quantity: thousandths(line.quantity) / unit,
       price: documented?.price ?? before?.price ?? item.price,
-      cost: line.cost ?? (worth !== null ? worth / line.quantity : (before?.cost ?? documented?.cost ?? item.cost)),
+      cost: worth !== null ? worth / line.quantity : (line.cost ?? before?.cost ?? documented?.cost ?? item.cost),
       worth,
       landed_cost: before?.landed_cost ?? null,
-      origin_id: origin?.id ?? null,
+      origin_id: line.origin_id ?? null,
       serial_numbers: line.serial_numbers ?? [],
-      expires_at: line.expires_at ?? origin?.expires_at ?? null,
+      expires_at: line.expires_at ?? null,
       section_id: line.section_id ?? null,
       level: line.level ?? null,
     }
@@ -260,35 +261,42 @@ const keepWithinSource = async (context: Context, note: Note, lines: StockLine[]
 }
 
 /**
- * No more can be returned than was delivered, and not before the delivery. Checks this for the note itself and for the
- * note to which it refers.
+ * Whether a note can return goods of another one, which has moved them before. If it names that one itself, and not a
+ * document, both must have the same party.
+ */
+const canReturn = (note: Note, moved?: Note) =>
+  moved?.state === 'completed' &&
+  moved.type === kinds[note.type].undoes &&
+  moved.day <= note.day &&
+  (!note.related_id || (moved.customer_id ?? moved.supplier_id) === (note.customer_id ?? note.supplier_id))
+
+/**
+ * No more can be returned than was moved, and not before. Checks this for the note itself, and for all that return some
+ * of its goods, also by way of a document.
  */
 const keepReturnsWithin = async (context: Context, changed: Note) => {
   const { db } = context
   const ids = [changed.id, changed.related_id ?? changed.id]
+  const { origin_id, item_id, quantity } = stockLines
   const rows = await db
-    .select({ note: stockTransactions, item_id: stockLines.item_id, quantity: stockLines.quantity })
+    .select({ note: stockTransactions, origin_id, item_id, quantity })
     .from(stockTransactions)
     .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
     .where(
       and(
-        or(among(stockTransactions.id, ids), among(stockTransactions.related_id, ids)),
+        or(among(stockTransactions.id, ids), among(stockTransactions.related_id, ids), among(origin_id, ids)),
         ne(stockTransactions.state, 'canceled'),
       ),
     )
-  for (const { note, item_id } of rows) {
-    if (!note.related_id || !ids.includes(note.related_id)) continue
-    const went = rows.filter(row => row.note.id === note.related_id)
-    const related = went.at(0)?.note
-    const party = (of: Note) => of.customer_id ?? of.supplier_id
-    const fits = related?.state === 'completed' && related.type === kinds[note.type].undoes
-    if (!fits || related.day > note.day || party(related) !== party(note))
-      throw note.related_id === changed.id
-        ? refusal(texts.has_returns, { note: branchNumber(note) })
-        : refusal(texts.unfit_related, {}, 'related_id')
-    const back = rows.filter(row => row.note.related_id === note.related_id)
-    if (quantityOf(back, item_id) > quantityOf(went, item_id))
-      throw refusal(texts.more_than_moved, await namesOf(context, item_id))
+  const undone = (row: (typeof rows)[0]) => row.note.related_id ?? row.origin_id
+  for (const row of rows) {
+    const id = undone(row)
+    if (!id || !ids.includes(id)) continue
+    const went = rows.filter(({ note }) => note.id === id)
+    if (!canReturn(row.note, went.at(0)?.note)) throw refusal(texts.has_returns, { note: branchNumber(row.note) })
+    const back = rows.filter(other => undone(other) === id)
+    if (quantityOf(back, row.item_id) > quantityOf(went, row.item_id))
+      throw refusal(texts.more_than_moved, await namesOf(context, row.item_id))
   }
 }
 
@@ -367,6 +375,10 @@ const writeNote = async (
   return note
 }
 
+/** The day of a moment on the caller's calendar. It stays the same as long as the moment does. */
+const dayOf = (context: Context, date: Date, was?: Note, chosen?: string) =>
+  was?.date.getTime() === date.getTime() ? was.day : (chosen ?? asDay(date.toISOString(), context)!)
+
 /** Creates a note or changes a stored one. Stock, averages and books are updated. The caller must check the rights. */
 export const moveStock = async (context: Context, move: StockMove): Promise<Note> => {
   await holdBooks(context)
@@ -377,8 +389,14 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
   const kept = <T>(given: T | undefined, stored: T | undefined) => (given === undefined ? stored : given)
 
   const { type } = move
+  const state = move.state ?? was?.state ?? 'completed'
+  const sums = (lines: Pick<StockLine, 'item_id' | 'quantity'>[]) =>
+    new Map(lines.map(({ item_id }) => [item_id, quantityOf(lines, item_id)]))
+  const movesAsBefore =
+    before && was?.state === state && isDeepStrictEqual(sums(move.lines ?? before.lines), sums(before.lines))
+  const own = movesAsBefore ? [before.note.warehouse_id, before.note.target_warehouse_id] : []
   const automatic = kept(move.automatic, was?.automatic) ?? false
-  const warehouse = await activeWarehouse(context, move.warehouse_id, 'warehouse_id')
+  const warehouse = await openWarehouse(context, move.warehouse_id, 'warehouse_id', own)
   if (kinds[type].target === 'supplier_id' && !automatic && !warehouse.is_primary)
     throw refusal(texts.not_primary, {}, 'warehouse_id')
 
@@ -389,7 +407,7 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
   const related_id = kept(move.related_id, was?.related_id) ?? null
   const related = related_id ? (await storedNote(context, related_id)).note : undefined
   const targetIn = (note?: Note) => note && (note.customer_id ?? note.supplier_id ?? note.target_warehouse_id)
-  const target = await targetOf(context, move, kept(move.target_id, targetIn(was)) ?? targetIn(related), source)
+  const target = await targetOf(context, move, kept(move.target_id, targetIn(was)) ?? targetIn(related), source, own)
 
   const date = move.date ?? was?.date ?? now(context)
   const note = await writeNote(
@@ -405,13 +423,14 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
       notes: move.notes,
       // A returned delivery is booked on the same account as the delivery.
       against: move.against ?? (type === 'refund_note' ? related?.against : null) ?? null,
-      state: move.state ?? was?.state ?? 'completed',
+      state,
       date,
-      day: was?.date.getTime() === date.getTime() ? was.day : (move.day ?? asDay(date.toISOString(), context)!),
+      day: dayOf(context, date, was, move.day),
     },
     was,
   )
 
+  if (related && !canReturn(note, related)) throw refusal(texts.unfit_related, {}, 'related_id')
   const lines = await completeLines(context, note, move.lines ?? before?.lines ?? [], before?.lines ?? [], source)
   if (source) await keepWithinSource(context, note, lines, source)
   if (before) await context.db.delete(stockLines).where(eq(stockLines.transaction_id, note.id))
@@ -510,8 +529,8 @@ export const cancelAutomaticNote = async (context: Context, document: Reference)
 }
 
 /**
- * Creates or updates the one automatic note of a document. It moves everything that other notes have not moved yet. If
- * nothing is left, or the document no longer allows notes, the automatic note is removed. A pending note only reserves
+ * Creates or updates the one automatic note of a document. It moves everything that other notes have not moved yet, and
+ * returns only what has left. If nothing is left, or the document no longer allows notes, the automatic note is removed. A pending note only reserves
  * the goods; another call can complete it.
  */
 export const moveWhatIsOpen = async (
@@ -540,11 +559,17 @@ export const moveWhatIsOpen = async (
     existing && ne(stockTransactions.id, existing.id),
   )
   const done = processedQuantities(documented, moved)
+  const date = how.date ?? existing?.date ?? now(context)
+  const back = { id: existing?.id ?? 0, day: dayOf(context, date, existing) }
+  const deliveries = source && deliveriesOf(source.moves, null, source)
+  const gone = deliveries && quantitiesOf(await goodsGone(context, deliveries, back))
   const lines = documented.flatMap(({ item_id, quantity, cost, worth, expires_at }, index) => {
-    const open = (thousandths(quantity) - thousandths(done[index])) / unit
-    return open > 0 && goods.some(({ id }) => id === item_id)
-      ? [{ item_id: item_id!, quantity: open, cost, worth: worth && (worth * open) / quantity, expires_at }]
-      : []
+    if (!goods.some(({ id }) => id === item_id)) return []
+    const open = Math.min(thousandths(quantity) - thousandths(done[index]), gone ? (gone.get(item_id!) ?? 0) : Infinity)
+    gone?.set(item_id!, (gone.get(item_id!) ?? 0) - open)
+    if (open <= 0) return []
+    const part = open / unit
+    return [{ item_id: item_id!, quantity: part, cost, worth: worth && (worth * part) / quantity, expires_at }]
   })
   if (!source || !lines.length) return cancelAutomaticNote(context, document)
   const note = {

@@ -1,6 +1,6 @@
 import { branchNumber } from '@contract/branch-number'
 import { minorUnits, roundMoney, decimalsOf } from '@contract/money'
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
@@ -91,32 +91,61 @@ const storedStock = async ({ db }: Context, itemIds: number[], currency: string)
   return stocks
 }
 
-/** The values of the deliveries whose goods these steps return. */
-const storedDeliveries = async ({ db }: Context, steps: Step[], currency: string) => {
-  const { transaction_id, item_id, quantity, value } = stockMovements
+/** What has left by a delivery, and what of it has not come back yet. */
+interface Delivered extends Worth {
+  gone: Worth
+}
+
+const nothing: Worth = { quantity: 0, value: 0 }
+
+const added = (worth: Worth, { quantity, value }: Worth, sign = 1): Worth => ({
+  quantity: worth.quantity + sign * quantity,
+  value: worth.value + sign * value,
+})
+
+/** The deliveries whose goods these steps return, as they were at the start. */
+const storedDeliveries = async ({ db }: Context, steps: Step[], start: SQL, currency: string) => {
   const origins = [...new Set(steps.flatMap(({ line }) => line.origin_id ?? []))]
-  const found = !origins.length
-    ? []
-    : await db
-        .select({
-          transaction_id,
-          item_id,
-          quantity: sql<number>`-sum(${quantity})`,
-          value: sql<number>`-sum(${value})`,
-        })
-        .from(stockMovements)
-        .where(among(transaction_id, origins))
-        .groupBy(transaction_id, item_id)
-  return new Map<string, Worth>(
-    found.map(row => [
-      keyOf(row.transaction_id, row.item_id),
-      { quantity: thousandths(row.quantity), value: minorUnits(row.value, currency) },
-    ]),
-  )
+  const deliveries = new Map<string, Delivered>()
+  if (!origins.length) return deliveries
+  const worthOf = (row: Worth): Worth => ({
+    quantity: thousandths(row.quantity),
+    value: minorUnits(row.value, currency),
+  })
+  const { transaction_id, item_id, quantity, value } = stockMovements
+  const left = await db
+    .select({ transaction_id, item_id, quantity: sql<number>`-sum(${quantity})`, value: sql<number>`-sum(${value})` })
+    .from(stockMovements)
+    .where(among(transaction_id, origins))
+    .groupBy(transaction_id, item_id)
+  for (const row of left)
+    deliveries.set(keyOf(row.transaction_id, row.item_id), { ...worthOf(row), gone: worthOf(row) })
+  const returned = await db
+    .select({
+      origin_id: stockLines.origin_id,
+      item_id: stockLines.item_id,
+      quantity: sql<number>`sum(${stockLines.quantity})`,
+      value: sql<number>`sum(${stockLines.value})`,
+    })
+    .from(stockLines)
+    .innerJoin(stockTransactions, eq(stockTransactions.id, stockLines.transaction_id))
+    .where(
+      and(
+        among(stockLines.origin_id, origins),
+        eq(stockTransactions.state, 'completed'),
+        sql`(${stockTransactions.day}, ${stockTransactions.id}) < ${start}`,
+      ),
+    )
+    .groupBy(stockLines.origin_id, stockLines.item_id)
+  for (const row of returned) {
+    const delivery = deliveries.get(keyOf(row.origin_id, row.item_id))
+    if (delivery) delivery.gone = added(delivery.gone, worthOf(row), -1)
+  }
+  return deliveries
 }
 
 /** Applies one line to its item's stock. The movements in the note's own warehouse come first. */
-const move = (stock: ItemStock, { note, line }: Step, currency: string, delivered?: Worth): Movement[] => {
+const move = (stock: ItemStock, { note, line }: Step, currency: string, delivered?: Delivered): Movement[] => {
   const { warehouse_id, target_warehouse_id } = note
   const goods = { quantity: thousandths(line.quantity), expires_at: line.expires_at, serials: line.serial_numbers }
   if (isOutgoing(note.type)) {
@@ -124,7 +153,9 @@ const move = (stock: ItemStock, { note, line }: Step, currency: string, delivere
     const arrived = target_warehouse_id ? left.map(part => receive(stock, arriving(part, target_warehouse_id))) : []
     return [...left, ...arrived]
   }
-  const average = note.type === 'refund_note' && (delivered ?? averageIn(stock, warehouse_id))
+  // Whoever returns the last of the goods takes back the last cent too.
+  const origin = delivered && (delivered.gone.quantity >= goods.quantity ? delivered.gone : delivered)
+  const average = note.type === 'refund_note' && (origin ?? averageIn(stock, warehouse_id))
   const own = line.worth ?? line.cost * line.quantity
   const value = average
     ? valueAt(average, goods.quantity)
@@ -243,27 +274,27 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
     )
     .orderBy(stockTransactions.day, stockTransactions.id, stockLines.id)
   const stocks = await storedStock(context, itemIds, currency)
-  const deliveries = await storedDeliveries(context, steps, currency)
+  const deliveries = await storedDeliveries(context, steps, start, currency)
 
   const movements: (typeof stockMovements.$inferInsert)[] = []
   const values: [line: number, value: number][] = []
   const revalued = new Map<number, Note>()
   for (const step of steps) {
     const { note, line } = step
+    const origin = deliveries.get(keyOf(line.origin_id, line.item_id))
     let moved: Movement[]
     try {
-      moved = move(stocks.get(line.item_id)!, step, currency, deliveries.get(keyOf(line.origin_id, line.item_id)))
+      moved = move(stocks.get(line.item_id)!, step, currency, origin)
     } catch (error) {
       throw error instanceof StockFault ? await explained(context, error, step) : error
     }
     const own = moved.filter(part => part.warehouse_id === note.warehouse_id)
     const value = Math.abs(own.reduce((sum, part) => sum + part.value, 0))
+    const worth = { quantity: thousandths(line.quantity), value }
+    if (origin) origin.gone = added(origin.gone, worth, -1)
     if (note.type === 'delivery_note') {
-      const before = deliveries.get(keyOf(note.id, line.item_id)) ?? { value: 0, quantity: 0 }
-      deliveries.set(keyOf(note.id, line.item_id), {
-        value: before.value + value,
-        quantity: before.quantity + thousandths(line.quantity),
-      })
+      const { gone, ...before } = deliveries.get(keyOf(note.id, line.item_id)) ?? { ...nothing, gone: nothing }
+      deliveries.set(keyOf(note.id, line.item_id), { ...added(before, worth), gone: added(gone, worth) })
     }
     if (major(value) !== line.value) {
       values.push([line.id, major(value)])

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import {
   cancelStock,
@@ -277,4 +277,51 @@ test('after entries in any order, working all of it out anew changes nothing', a
   await expectSoundBooks(here)
   await note('opening_stock', 1, { quantity: 5 }, { id: first.id })
   expect([await history(), await trialBalance(here)]).toEqual([before, balances])
+})
+
+test('goods come back as they left: by their deliveries, at their value, with their dates and numbers', async () => {
+  const { run, note, item_id, levels, rows } = await store()
+  const [sale, bounce] = ['Sold', 'Bounced'].map(name => ({ type: `Test\\${name}`, id: 1 }))
+  const lines = [{ item_id, quantity: 12 }]
+  defineStockSource(sale.type, async () => ({ moves: 'delivery_note', party_id: null, lines }))
+  defineStockSource(bounce.type, async () => ({ moves: 'refund_note', party_id: null, lines, undoes: [sale] }))
+  const giveBack = (quantity: number, more: Partial<StockLine> = {}, by: Partial<StockMove> = { reference: bounce }) =>
+    note('refund_note', 9, { quantity, ...more }, by)
+  const lotsBack = (id: number) =>
+    rows(sql`select expires_at::text as day, quantity, serial_numbers as serials, value from stock_movements
+      where transaction_id = ${id} order by id`)
+
+  await note('receiving_note', 1, { quantity: 5, cost: 10, expires_at: '2027-01-05' })
+  await note('receiving_note', 1, { quantity: 2, cost: 10, expires_at: '2027-12-31', serial_numbers: ['A', 'B'] })
+  expect(await refused(giveBack(1))).toContain('than the customer has received')
+  const first = await note('delivery_note', 2, { quantity: 7 }, { reference: sale })
+  await note('receiving_note', 3, { quantity: 5, cost: 20 })
+  await note('delivery_note', 4, { quantity: 5 }, { reference: sale })
+
+  const named = await giveBack(1, { serial_numbers: ['B'] }, { related_id: first.id })
+  expect(await lotsBack(named.id)).toEqual([{ day: '2027-12-31', quantity: 1, serials: ['B'], value: 10 }])
+  const rest = await giveBack(11)
+  expect(await lotsBack(rest.id)).toEqual([
+    { day: null, quantity: 5, serials: [], value: 100 },
+    { day: '2027-01-05', quantity: 5, serials: [], value: 50 },
+    { day: '2027-12-31', quantity: 1, serials: ['A'], value: 10 },
+  ])
+  expect(await levels()).toEqual([[12, 170, 0]])
+
+  // Neither the note nor the document can bring the same goods back twice, and no delivery shrinks below its returns.
+  expect(await refused(giveBack(1))).toContain('than the customer has received')
+  expect(await refused(giveBack(1, {}, { related_id: first.id }))).toContain('than the customer has received')
+  expect(await refused(run(context => cancelStock(context, first.id)))).toContain('have come back by note')
+  expect(await refused(note('delivery_note', 2, { quantity: 6 }, { id: first.id }))).toContain('would come back')
+  await run(context => cancelStock(context, rest.id))
+  const automatic = await run(context => moveWhatIsOpen(context, bounce, { warehouse_id: first.warehouse_id }))
+  expect((await lotsBack(automatic!.id)).map(({ quantity }) => quantity)).toEqual([5, 5, 1])
+})
+
+test('a note of a warehouse that was closed since can be saved, but moves no more than before', async () => {
+  const { run, note, main } = await store()
+  const opening = await note('opening_stock', 1, { quantity: 5 })
+  await run(({ db }) => db.update(warehouses).set({ active: false }).where(eq(warehouses.id, main)))
+  await note('opening_stock', 1, { quantity: 5, cost: 11 }, { id: opening.id, notes: 'Corrected' })
+  expect(await refused(note('opening_stock', 1, { quantity: 6 }, { id: opening.id }))).toContain('is not active')
 })

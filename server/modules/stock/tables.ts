@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { wsmTransactionTypes } from '@contract/stock-transactions'
 import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
 import { ofBranch } from '../../core/branch-numbers'
-import { day, flag, list, moment, money, quantity, ref, refAbove, table } from '../../core/columns'
+import { day, flag, list, moment, money, quantity, ref, refAbove, table, unitMoney } from '../../core/columns'
 import type { Role } from '../books'
 import { areas } from '../common/tables'
 import { customers } from '../customers/tables'
@@ -89,7 +89,7 @@ export const stockLines = table(
      */
     cost: money().notNull(),
     /** The unit cost on a purchase invoice, which then replaces the note's own. */
-    landed_cost: money(),
+    landed_cost: unitMoney(),
     /** The value that a document gives for the whole line, so that no unit cost has to be rounded. */
     worth: money(),
     /** For refunds: the delivery whose value comes back. */

@@ -29,6 +29,10 @@ export const texts = defineTexts({
     'More of "{item}" would come back than the related note has moved',
     'الكمية المرتجعة من "{item}" ستتجاوز كمية الإذن المرتبط',
   ],
+  more_than_left: [
+    'More of "{item}" would come back than the customer has received',
+    'الكمية المرتجعة من "{item}" ستتجاوز ما استلمه العميل',
+  ],
   serials_count: [
     'Give each unit a serial number of its own, or none at all',
     'أدخل رقمًا تسلسليًا مختلفًا لكل وحدة أو اتركها كلها فارغة',

@@ -102,7 +102,7 @@ const lastDay = (lot: Lot) => lot.expires_at ?? '9999-12-31'
 const earliestFirst = (a: Lot, b: Lot) => lastDay(a).localeCompare(lastDay(b))
 
 /** The units with these serial numbers, wherever they are on the shelf. */
-const pickNumbered = (lots: Lot[], serials: string[]): Lot[] => {
+export const pickNumbered = (lots: Lot[], serials: string[]): Lot[] => {
   const serial = serials.find(number => !lots.some(lot => lot.serials.includes(number)))
   if (serial !== undefined) throw new StockFault('serial_absent', { serial })
   return lots
@@ -111,7 +111,7 @@ const pickNumbered = (lots: Lot[], serials: string[]): Lot[] => {
 }
 
 /** Goods that expire first are taken first. Among these, units without a number come before the oldest numbers. */
-const pickAny = (lots: Lot[], quantity: number): Lot[] => {
+export const pickAny = (lots: Lot[], quantity: number): Lot[] => {
   let open = quantity
   const picked = lots.map(lot => {
     const unnumbered = lot.quantity - lot.serials.length * unit

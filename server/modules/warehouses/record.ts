@@ -64,7 +64,7 @@ const returnsOf = async ({ db }: Context, notes: Note[]) => {
 
 /** The value of one unit in a line: the cost with which it came in, or the value with which it left. */
 const unitValue = ({ type, state }: Note, line: NoteLine, average: number) => {
-  if (type === 'opening_stock' || type === 'receiving_note') return line.landed_cost ?? line.cost
+  if (type === 'opening_stock' || type === 'receiving_note') return valueCasts.number(line.landed_cost ?? line.cost, 4)
   return state === 'completed' ? valueCasts.number(line.value / line.quantity, 4) : average
 }
 

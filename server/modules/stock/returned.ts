@@ -1,0 +1,138 @@
+import { and, desc, eq, lte, ne, or, type SQL } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import { namesOf, refusal } from './replay'
+import { notesOf, type StockSource } from './sources'
+import { stockLines, stockMovements, stockTransactions, type Note } from './tables'
+import { texts } from './texts'
+import { pickAny, pickNumbered, thousandths, unit, type Lot } from './valuation'
+
+// Goods that customers send back. They come back as they left: by the same delivery, at its value, with their expiry
+// dates and serial numbers.
+
+/** Goods of a delivery that have not come back yet. */
+interface Gone extends Lot {
+  origin_id: number
+  item_id: number
+}
+
+interface Returned {
+  item_id: number
+  quantity: number
+  expires_at?: string | null
+  serial_numbers?: string[]
+  origin_id?: number | null
+}
+
+const sumOfLots = (lots: Lot[]) => lots.reduce((sum, lot) => sum + lot.quantity, 0)
+
+/**
+ * Takes returned goods out of those that are gone. Units that are named by their number or date come first. What
+ * somebody writes down about the goods in his hands is believed, also if another piece should have left.
+ */
+const takeFrom = (gone: Gone[], { item_id, quantity, expires_at, serial_numbers = [], origin_id }: Returned) => {
+  const parts: Gone[] = []
+  const take = (from: Gone[], pick: (lots: Lot[]) => Lot[]) =>
+    pick(from).forEach((part, at) => {
+      if (!part.quantity) return
+      const lot = from[at]
+      lot.quantity -= part.quantity
+      lot.serials = lot.serials.filter(serial => !part.serials.includes(serial))
+      parts.push({ ...lot, ...part })
+    })
+  const open = () => thousandths(quantity) - sumOfLots(parts)
+  const fitting = (where: (lot: Gone) => unknown = () => true) =>
+    gone.filter(lot => lot.item_id === item_id && (!origin_id || lot.origin_id === origin_id) && where(lot))
+
+  const known = serial_numbers.filter(serial => fitting().some(lot => lot.serials.includes(serial)))
+  if (known.length) take(fitting(), lots => pickNumbered(lots, known))
+  const dated = expires_at ? fitting(lot => lot.expires_at === expires_at) : []
+  for (const lots of [dated, fitting()]) {
+    const most = Math.min(open(), sumOfLots(lots))
+    if (most > 0) take(lots, some => pickAny(some, most))
+  }
+  // A number that nobody knows stands in for one that is known.
+  const others = serial_numbers.filter(serial => !known.includes(serial))
+  if (others.length)
+    for (const part of parts)
+      if (!part.serials.some(serial => known.includes(serial))) part.serials = others.splice(0, part.quantity / unit)
+  return { parts, missing: open() }
+}
+
+/**
+ * The goods that have left by these deliveries until a day, the latest delivery first, without those that other notes
+ * have brought back.
+ */
+export const goodsGone = async ({ db }: Context, deliveries: SQL | undefined, back: Pick<Note, 'id' | 'day'>) => {
+  const { expires_at, quantity, serial_numbers, item_id, transaction_id } = stockMovements
+  const left = await db
+    .select({ origin_id: transaction_id, item_id, expires_at, quantity, serials: serial_numbers })
+    .from(stockMovements)
+    .innerJoin(stockTransactions, eq(stockTransactions.id, transaction_id))
+    .where(and(deliveries, eq(stockTransactions.type, 'delivery_note'), lte(stockTransactions.day, back.day)))
+    .orderBy(desc(transaction_id), stockMovements.id)
+  const gone: Gone[] = left.map(lot => ({ ...lot, quantity: -thousandths(lot.quantity) }))
+  const returns = await db
+    .select({ line: stockLines })
+    .from(stockLines)
+    .innerJoin(stockTransactions, eq(stockTransactions.id, stockLines.transaction_id))
+    .where(
+      and(
+        among(
+          stockLines.origin_id,
+          gone.map(lot => lot.origin_id),
+        ),
+        ne(stockTransactions.state, 'canceled'),
+        ne(stockTransactions.id, back.id),
+      ),
+    )
+    .orderBy(stockLines.id)
+  for (const { line } of returns) takeFrom(gone, line)
+  return gone
+}
+
+/** How much of each item is gone, in thousandths. */
+export const quantitiesOf = (gone: Gone[]) => {
+  const sums = new Map<number, number>()
+  for (const { item_id, quantity } of gone) sums.set(item_id, (sums.get(item_id) ?? 0) + quantity)
+  return sums
+}
+
+/** The deliveries whose goods a note returns, if they are known. */
+export const deliveriesOf = (type: Note['type'], related_id?: number | null, source?: StockSource) => {
+  if (type !== 'refund_note') return undefined
+  return related_id ? eq(stockTransactions.id, related_id) : or(...(source?.undoes ?? []).map(notesOf))
+}
+
+/** The least that is told of returned goods comes last, so that it takes none that another line names. */
+const vagueness = ({ serial_numbers, expires_at }: Returned) => (serial_numbers?.length ? 0 : expires_at ? 1 : 2)
+
+/**
+ * The lines of a refund, as the goods have left. A line becomes several if its goods left by several deliveries or with
+ * several dates.
+ */
+export const asTheyLeft = async <Line extends Returned>(
+  context: Context,
+  note: Note,
+  deliveries: SQL,
+  lines: Line[],
+): Promise<(Line & Pick<Gone, 'origin_id'>)[]> => {
+  const gone = await goodsGone(context, deliveries, note)
+  const split = new Map<Line, (Line & Pick<Gone, 'origin_id'>)[]>()
+  for (const line of lines.toSorted((one, other) => vagueness(one) - vagueness(other))) {
+    const { parts, missing } = takeFrom(gone, line)
+    if (missing > 0) throw refusal(texts.more_than_left, await namesOf(context, line.item_id))
+    split.set(
+      line,
+      parts.flatMap(({ origin_id, expires_at, quantity, serials }) => {
+        const part = { ...line, origin_id, expires_at: line.expires_at ?? expires_at }
+        const unnumbered = quantity - serials.length * unit
+        return [
+          ...(unnumbered ? [{ ...part, quantity: unnumbered / unit, serial_numbers: [] }] : []),
+          ...(serials.length ? [{ ...part, quantity: serials.length, serial_numbers: serials }] : []),
+        ]
+      }),
+    )
+  }
+  return lines.flatMap(line => split.get(line)!)
+}
