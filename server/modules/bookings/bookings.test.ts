@@ -34,11 +34,11 @@ const open = async () => {
   return { here, owner, property, place, booking, book, move }
 }
 
-test('a place is held from start to end, without an end only at the start; whoever is shown gives way to a drop', async () => {
+test('a place is held from start to end, without an end as long as the plan shows it; whoever is shown gives way to a drop', async () => {
   const { owner, property, place, book, move } = await open()
   const [table, other] = [await place('Table 1'), await place('Table 2')]
   const at1 = { entity_id: table.id }
-  const a = await made(book('Amal', '13:00', undefined, at1))
+  const a = await made(book('Amal', '13:00', '14:00', at1))
   expect(a).toMatchObject({ property_id: property.id, floor: 1, contact_phone: { value: '+201001112233' } })
   const b = await made(book('Basma', '14:00', '16:00', at1))
   const c = await book('Carim', '15:30', undefined, at1)
@@ -54,8 +54,15 @@ test('a place is held from start to end, without an end only at the start; whoev
   expect([await shown('13:30'), await shown('14:30'), await shown('17:00')]).toEqual([
     ['Amal', 'Basma'],
     ['Basma', 'Dina'],
-    ['Amal', undefined],
+    [undefined, undefined],
   ])
+
+  const evening = { entity_id: (await place('Table 3')).id }
+  await made(book('Gamal', '10:00', undefined, evening))
+  const later = await book('Hana', '10:10', undefined, evening)
+  expect([later.status, later.body.errors.entity_id[0]]).toEqual([422, expect.stringContaining('without an end')])
+  expect((await book('Hana', '09:00', undefined, evening)).status).toBe(422)
+  expect((await book('Hana', '09:00', '10:00', evening)).status).toBe(200)
 
   const e = await made(book('Emad', '14:00', '15:00', { entity_id: other.id }))
   const refused = await move(e.id, table.id, a.id)

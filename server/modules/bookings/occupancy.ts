@@ -1,6 +1,6 @@
 import { holdsPlace } from '@contract/bookings'
 import { clockText, onClock } from '@contract/time-zones'
-import { and, asc, desc, eq, gt, gte, inArray, lt, ne, notInArray, or, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, gte, inArray, lt, ne, notInArray, or } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { asMoment, now } from '../../core/dates'
@@ -31,13 +31,13 @@ const holding = inArray(reservations.status, ['pending', 'busy'])
 export const takeTurnsAt = (context: Context, entity_id: number) =>
   takeTurns(context, `reservations of place ${entity_id}`)
 
-/** The reservation that prevents this one. A reservation without an end takes only the moment at which it starts. */
+/** The reservation that prevents this one. Without an end, both take the time for which the plan shows them. */
 export const holderBeside = async (
   context: Context,
   wanted: Times & { id?: number; entity_id: number | null },
   except: number[] = [],
 ) => {
-  const { entity_id, starts_at, ends_at, status } = wanted
+  const { entity_id, starts_at, status } = wanted
   if (!entity_id || !holdsPlace(status)) return undefined
   await takeTurnsAt(context, entity_id)
   const [holder] = await context.db
@@ -56,10 +56,7 @@ export const holderBeside = async (
         notInArray(reservations.id, [wanted.id ?? 0, ...except]),
         or(
           eq(reservations.starts_at, starts_at),
-          and(
-            lt(reservations.starts_at, ends_at ?? starts_at),
-            gt(sql`coalesce(${reservations.ends_at}, ${reservations.starts_at})`, starts_at),
-          ),
+          and(lt(reservations.starts_at, overAt(context, wanted)), gt(reservations.over_at, starts_at)),
         ),
       ),
     )

@@ -21,7 +21,7 @@ import { propertyResource, shortProperty } from './properties'
 import { companions, entities, reservationResources, reservations, type EntityRow, type ReservationRow } from './tables'
 import { texts } from './texts'
 
-const at = `${path}/reservations`
+export const reservationsPath = `${path}/reservations`
 
 const lines = {
   resources: linesOf(reservationResources, 'reservation_id', {
@@ -148,7 +148,7 @@ const fromNowOn = (context: Context) => {
 
 const { seats, adults_count, adults_female_count, total_amount } = reservations
 
-export const reservationResource = resource(at, reservationRecord, {
+export const reservationResource = resource(reservationsPath, reservationRecord, {
   fields: [
     'name',
     'contact_phone',
@@ -256,5 +256,5 @@ const move = async (context: Context) => {
 
 export const reservationEndpoints = [
   ...reservationResource,
-  put(`${at}/{id}/entity`, move, { can: 'pbs_reservations_update' }),
+  put(`${reservationsPath}/{id}/entity`, move, { can: 'pbs_reservations_update' }),
 ]

@@ -4,7 +4,10 @@ import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
   held_until: ['{place} is reserved for {guest} from {from} to {to}', '{place} محجوز باسم {guest} من {from} إلى {to}'],
-  held_from: ['{place} is reserved for {guest} at {from}', '{place} محجوز باسم {guest} في {from}'],
+  held_from: [
+    '{place} is reserved for {guest} from {from}, without an end',
+    '{place} محجوز باسم {guest} من {from} دون موعد انتهاء',
+  ],
   elsewhere: [
     'This unit is not on the selected floor of this property',
     'هذه الوحدة ليست في الطابق المختار من هذا الكيان',
