@@ -11,6 +11,7 @@ import type {
   StudyGroup,
   StudySession,
 } from '@server/modules/education/record'
+import type { Clash } from '@server/modules/education/clashes'
 import type { PortalAttendance } from '@server/modules/education/attendance'
 import type { StudentPayment } from '@server/modules/education/student-payments'
 import type { PortalSurvey, Survey, SurveyAnswer, SurveyQuestion } from '@server/modules/education/surveys'
@@ -38,6 +39,9 @@ export type {
   SurveyAnswer,
   SurveyQuestion,
 }
+
+/** A clash as the API returns it. */
+export type SessionClash = Record<keyof Clash, string>
 
 /** A session in the calendar. */
 export type CalendarSession = NonNullable<
@@ -75,6 +79,8 @@ export const useLmsMembersStore = appStore(
   (tools, app) => ({
     ...closing(tools),
     storeSessionsGroup: async (schedule: AnyRecord) => payloadOf(await app.send('/sessions-groups', schedule)),
+    findSessionClashes: async (planned: AnyRecord): Promise<SessionClash[]> =>
+      payloadOf(await app.send('/sessions-clashes', planned)),
     getMonthlySessions: (params: AnyRecord): Promise<CalendarSession[]> => app.read('/sessions-calendar', params),
   }),
 )

@@ -269,7 +269,8 @@ test("a lecturer's new cost holds for coming sessions, and whoever teaches does 
   expect(await fees()).toEqual([262.5, 350, 262.5, 0])
   await owner.put(`${staff}/sessions/${past.id}`, { name: 'Again' })
   await owner.put(`${staff}/sessions/${advanced.id}`, { name: 'Again' })
-  expect(await fees()).toEqual([350, 350, 262.5, 0])
+  // A correction of a session that has begun does not renew its fee.
+  expect(await fees()).toEqual([262.5, 350, 262.5, 0])
   const mine = await karim.put(`${staff}/sessions/${coming.id}`, { name: 'Mine' })
   expect([mine.status, (await karim.put(`${staff}/sessions/${foreign.id}`, { name: 'Mine' })).status]).toEqual([
     200, 403,
@@ -512,4 +513,38 @@ test('reports hold the groups that a member has made or teaches in, unless he ma
     totals: { sessions_total: 1, total_payment_amount: 262.5 },
   })
   expect((await statistics(all)).totals.total_payment_amount).toBe(525)
+})
+
+test('a session that has begun keeps the fee of its day, and forms are told which sessions are at the same time', async () => {
+  const { here, owner, made, evening, session, lecturer } = await centre()
+  const karim = await lecturer({ cost_type: 'sessions', cost_amount: '100' })
+  const hall = await made(`${staff}/session-rooms`, { name: 'Hall' })
+  const past = await session({ lecturer_id: karim.id, room_id: hall.id })
+  await owner.put(`${staff}/lecturers/${karim.id}`, { cost_amount: '180' })
+  const feeOf = async ({ id }: { id: number }, values: object) => {
+    expect((await owner.put(`${staff}/sessions/${id}`, values)).status).toBe(200)
+    return asOwner(here, async ({ db }) => (await db.select().from(sessions).where(eq(sessions.id, id)))[0].fee)
+  }
+  expect(await feeOf(past, { name: 'Grammar 1' })).toBe(100)
+  expect(await feeOf(past, { lecturer_id: (await lecturer({ cost_type: 'sessions', cost_amount: '90' })).id })).toBe(90)
+  await feeOf(past, { lecturer_id: karim.id })
+
+  const clashes = async (body: object) =>
+    (await owner.post(`${staff}/sessions-clashes`, { date: '2026-05-03', ...body })).body.data.map(
+      ({ name }: any) => name,
+    )
+  const times = { starts_time_at: at(17), ends_time_at: at(18) }
+  expect([
+    await clashes({ ...times, lecturer_id: karim.id, room_id: hall.id }),
+    await clashes({ ...times, lecturer_id: karim.id, id: past.id }),
+    await clashes({ starts_time_at: at(17, 45), ends_time_at: at(18), room_id: hall.id }),
+    await clashes({ lecturer_id: karim.id }),
+    await clashes({
+      group_id: evening.id,
+      starts_at: '2026-05-01',
+      ends_at: '2026-05-08',
+      sessions: [{ ...times, day: 0 }],
+      room_id: hall.id,
+    }),
+  ]).toEqual([['Karim', 'Hall'], [], [], [], ['Hall']])
 })

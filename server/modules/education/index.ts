@@ -1,5 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import attendance from './attendance'
+import { sessionClashes } from './clashes'
 import './customers'
 import groups from './groups'
 import inquiries from './inquiries'
@@ -18,6 +19,7 @@ export default defineApp({
     ...groups,
     ...lecturers,
     ...sessions,
+    sessionClashes,
     ...materials,
     ...studentPayments,
     ...surveys,

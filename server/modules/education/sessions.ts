@@ -4,7 +4,7 @@ import { desc, eq, inArray, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
-import { asDay, companyTimeZone } from '../../core/dates'
+import { asDay, companyTimeZone, now } from '../../core/dates'
 import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asDate, asIds, asList, asObject } from '../../core/query'
@@ -23,7 +23,7 @@ import { attendances, groups, groupStudents, lecturers, sessions, type SessionRo
 import { texts } from './texts'
 
 const path = `${staffPath}/sessions`
-const keys = ['lms_modify_sessions', 'lms_modify_sessions_all'] as const
+export const keys = ['lms_modify_sessions', 'lms_modify_sessions_all'] as const
 
 /**
  * The minutes between midnight and a time of day. Requests send it as a moment of any day; it is read by the company's
@@ -40,7 +40,7 @@ const timesOn = (day: string, starts: number, ends: number, timeZone: string) =>
 })
 
 /** The day and times of a session. Values that are not sent stay. */
-const readTimes = async (context: Context, before?: SessionRow) => {
+export const readTimes = async (context: Context, before?: SessionRow) => {
   const { body } = context
   const timeZone = await companyTimeZone()(context)
   const errors: FieldErrors = {}
@@ -59,18 +59,21 @@ const readTimes = async (context: Context, before?: SessionRow) => {
   return times
 }
 
-const groupOf = async ({ db }: Context, id: number) => (await db.select().from(groups).where(eq(groups.id, id)))[0]
+export const groupOf = async ({ db }: Context, id: number) =>
+  (await db.select().from(groups).where(eq(groups.id, id)))[0]
 
 /**
- * A new session takes the lecturer's present cost. Saving a session does the same, unless something has been paid for
- * it.
+ * A new session takes the lecturer's present cost. Saving a session does the same, unless it has begun or something has
+ * been paid for it.
  */
 const agreedFee = async (context: Context, session: SessionRow, before?: SessionRow) => {
   // Locks the lecturer first and then the books, in the same order as a change of the lecturer does.
   const cost = await costOf(context, session.lecturer_id)
   const isPaid = before && (await isPaidFor(context, before.id))
-  if (isPaid && session.lecturer_id !== before.lecturer_id) throw invalid({ lecturer_id: texts.lecturer_paid })
-  return feeAt(context, isPaid ? before : cost, session)
+  const isOfOther = session.lecturer_id !== before?.lecturer_id
+  if (isPaid && isOfOther) throw invalid({ lecturer_id: texts.lecturer_paid })
+  const isAgreed = isPaid || (before && !isOfOther && before.starts_at <= now(context))
+  return feeAt(context, isAgreed ? before : cost, session)
 }
 
 export const sessionResource = resource(path, sessionRecord, {
@@ -127,7 +130,11 @@ interface Slot {
   student_id: number | null
 }
 
-const readSlots = async (context: Context, group: typeof groups.$inferSelect, timeZone: string): Promise<Slot[]> => {
+export const readSlots = async (
+  context: Context,
+  group: typeof groups.$inferSelect,
+  timeZone: string,
+): Promise<Slot[]> => {
   const errors: FieldErrors = {}
   const sent = asList(context.body.sessions).map(asObject)
   const students = new Set(
@@ -155,7 +162,7 @@ const readSlots = async (context: Context, group: typeof groups.$inferSelect, ti
 }
 
 /** The sessions for weekly slots from the first to the last day. */
-const sessionsOf = (slots: Slot[], first: string, last: string, timeZone: string) => {
+export const sessionsOf = (slots: Slot[], first: string, last: string, timeZone: string) => {
   const made = []
   const end = slots.length ? Date.parse(last) : -Infinity
   for (let at = Date.parse(first); at <= end && made.length <= longestSchedule; at += 864e5) {
