@@ -11,11 +11,13 @@ import { asId, asIds } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden, invalid } from '../../core/refusal'
 import { during, enteredBy, resource, type ResourceOptions } from '../../core/resource'
+import type { Changes } from '../../core/events'
 import { approveRecord } from '../approvals'
 import { removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { byOwnValues, completeContractFields, keyOf, ownFieldsOf } from '../common/own-fields'
 import { faultOfCustomer } from '../customers'
 import { items } from '../items/tables'
+import { refuseTaken } from '../real-estates'
 import { realEstateItems as units } from '../real-estates/tables'
 import { areOfOthers, visibleContracts } from './access'
 import { contractRecord } from './record'
@@ -79,6 +81,20 @@ const storeSubject = async (
   return changes
 }
 
+/** A down payment reserves units, as long as nobody else has bought or reserved them. */
+const keepUnitsFree = async (context: Context, contract: ContractRow, changes: Changes, before?: ContractRow) => {
+  const { id, type, customer_id } = contract
+  const isSame = before?.type === type && before.customer_id === customer_id && !Object.keys(changes).length
+  if (type !== 'real_estate_down_payment' || isSame) return
+  const reserved = await context.db.select().from(contractUnits).where(eq(contractUnits.contract_id, id))
+  await refuseTaken(
+    context,
+    reserved.map(({ unit_id }) => unit_id),
+    customer_id,
+    'real_estate_item_ids',
+  )
+}
+
 const unitName = ({ id, code }: { id: number; code: string | null }) => code ?? `#${id}`
 
 const sheet = async (context: Context): Promise<SheetColumn[]> => [
@@ -114,6 +130,7 @@ export const contractResource = resource(contractsPath, contractRecord, {
   async saved(context, contract, body, before) {
     const changes = {}
     for (const subject of subjects) Object.assign(changes, await storeSubject(context, contract, body, subject))
+    await keepUnitsFree(context, contract, changes, before)
     // An approval is valid only for the terms that were approved.
     if (before && (Object.keys(changes).length || terms.some(term => !isDeepStrictEqual(before[term], contract[term]))))
       await withdrawApprovals(context, model, contract.id)

@@ -11,6 +11,7 @@ const open = (context: Context) => sql`${contractUnits} booked
     and not ${hasTakenUnit(context, sql`paper.customer_id`, sql`booked.unit_id`, sql`paper.created_at`)}`
 
 bookingsOfUnits.provide({
-  quantity: (context, unit) => sql`(select count(*) from ${open(context)} and booked.unit_id = ${unit})`,
+  quantity: (context, unit, { customer_id } = {}) =>
+    sql`(select count(*) from ${open(context)} and booked.unit_id = ${unit} and paper.customer_id <> ${customer_id ?? 0})`,
   totals: context => sql`select booked.unit_id, count(*) as quantity from ${open(context)} group by 1`,
 })

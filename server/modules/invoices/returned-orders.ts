@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { ReportScope } from '../../core/report-scope'
 import { returnsOfOrders } from '../sales'
 import { salesOrderItems as lines } from '../sales/tables'
@@ -6,11 +6,11 @@ import { invoiceItems, invoices } from './tables'
 
 // What was returned from orders, through the returns and credit notes of their invoices. For the facts about orders.
 
-const documents = (scope: ReportScope) => sql`
+const documents = (scope: Pick<ReportScope, 'context'>) => sql`
   ${invoices} back join ${invoices} sale on sale.id = back.reference_id and sale.sales_order_id is not null
   where back.tenant_id = ${scope.context.tenant.id} and not back.is_draft and not back.is_canceled`
 
-const byOrder = (scope: ReportScope) => sql`
+const byOrder = (scope: Pick<ReportScope, 'context'>) => sql`
   select sale.sales_order_id as order_id, sum(back.currency_total) as total, sum(back.currency_taxes) as tax,
     sum(back.total_cost) as cost
   from ${documents(scope)} group by 1`
@@ -39,4 +39,12 @@ const byLine = (scope: ReportScope) => {
     ) returned on goods_order = order_id and goods_name = goods`
 }
 
-returnsOfOrders.provide({ byOrder, byLine })
+/** Invoices know such goods only by their name, and whoever returns a whole invoice returns all of them. */
+const ofLine = (line: SQL) => sql`coalesce((
+  select case when sum(back.currency_total) >= max(sale.currency_total) then ${line}.quantity else sum((
+    select sum(gone.quantity) from ${invoiceItems} gone
+    where gone.invoice_id = back.id and gone.item_id is null and gone.name = ${line}.name)) end
+  from ${invoices} back join ${invoices} sale on sale.id = back.reference_id
+  where sale.sales_order_id = ${line}.order_id and back.type = 'bounce_invoice' and not back.is_draft and not back.is_canceled), 0)`
+
+returnsOfOrders.provide({ byOrder, byLine, ofLine })

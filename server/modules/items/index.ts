@@ -20,7 +20,7 @@ import { items } from './tables'
 import { texts } from './texts'
 
 // What other apps use.
-export { defineLinkable, describedLinks, isSameLink, linkedRecord, refusedLinks } from './linkable'
+export { defineLinkable, describedLinks, isSameLink, linkedRecord, refusedLinks, type Wanting } from './linkable'
 export { itemCategoryRecord, itemRecord, shortItem } from './record'
 export { ofItem } from './report-filters'
 export { inCategories, itemsPath } from './rules'

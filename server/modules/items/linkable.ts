@@ -14,6 +14,15 @@ export interface Wanted {
   before: number
 }
 
+/** Who wants it, and from which day to which. An order that sells something has it without an end. */
+export interface Wanting {
+  /** The order itself, once it is stored. */
+  id?: number
+  customer_id?: number | null
+  starts_at?: string | null
+  ends_at?: string | null
+}
+
 interface Linkable<T extends PgTable> {
   /** The record that a line answers as `itemizable`. */
   record: () => Embedded<T, any>
@@ -23,7 +32,7 @@ interface Linkable<T extends PgTable> {
    * Returns the reasons why an order cannot have more of these records than before, by their ids. Orders are checked
    * one at a time, so two orders cannot both take the last one.
    */
-  refuse?: (context: Context, wanted: Wanted[]) => Promise<Map<number, ServerText>>
+  refuse?: (context: Context, wanted: Wanted[], order: Wanting) => Promise<Map<number, ServerText>>
 }
 
 const linkables = new Map<string, Linkable<any>>()
@@ -74,6 +83,7 @@ export const refusedLinks = <Line extends Linking & { quantity: number }>(
   context: Context,
   lines: Line[],
   former: Line[],
+  order: Wanting,
 ) =>
   forEach(lines, async ({ refuse }, ids, [{ itemizable_type }]) => {
     const sum = (of: Line[], id: number) =>
@@ -83,7 +93,7 @@ export const refusedLinks = <Line extends Linking & { quantity: number }>(
       )
     const wanted = ids.map(id => ({ id, quantity: sum(lines, id), before: sum(former, id) }))
     const more = wanted.filter(({ quantity, before }) => quantity > before)
-    return (more.length && (await refuse?.(context, more))) || []
+    return (more.length && (await refuse?.(context, more, order))) || []
   })
 
 type ShortItem = Awaited<ReturnType<typeof shortItem.select>>[number]

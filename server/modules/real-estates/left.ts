@@ -1,25 +1,32 @@
-import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { provided } from '../../core/provided'
 import { idsOf, type Field } from '../../core/record'
+import { invalid } from '../../core/refusal'
+import { holdBooks } from '../books'
+import type { Wanting } from '../items'
 import { realEstateItems, type UnitRow } from './tables'
+import { texts } from './texts'
 
 // SQL for what is left of a unit. The query must read the table of units under its own name.
 
-type OfUnit<T> = (context: Context, unit: SQLWrapper) => SQL<T>
+type OfUnit<T, Asked = never> = (context: Context, unit: SQLWrapper, asked?: Asked) => SQL<T>
 
-interface Claims {
-  quantity: OfUnit<number>
+interface Claims<Asked> {
+  quantity: OfUnit<number, Asked>
   /** The same for all units at once: a query with `unit_id` and `quantity`. */
   totals: (context: Context) => SQL
 }
 
-/** How many of a unit are sold or rented at present, and the latest order among these. */
-export const ordersOfUnits = provided<Claims & { latest: OfUnit<number | null> }>('the orders of units')
+/**
+ * How many of a unit are sold or rented on the same day, from today on or in the time of an order, which itself does not
+ * count. Also the latest of these orders.
+ */
+export const ordersOfUnits = provided<Claims<Wanting> & { latest: OfUnit<number | null> }>('the orders of units')
 
-/** How many of a unit are reserved by customers who have not bought it yet. */
-export const bookingsOfUnits = provided<Claims>('the bookings of units')
+/** How many of a unit are reserved by customers who have not bought it yet, except for one of them. */
+export const bookingsOfUnits = provided<Claims<Pick<Wanting, 'customer_id'>>>('the bookings of units')
 
 export const unitId = sql`${realEstateItems}.id`
 
@@ -56,6 +63,33 @@ export const standingUnits = (context: Context, where: SQL) => {
     left join (${ordersOfUnits().totals(context)}) orders on orders.unit_id = ${unitId}
     left join (${bookingsOfUnits().totals(context)}) bookings on bookings.unit_id = ${unitId}
     where ${where}) standing_units`
+}
+
+/** How many of these units an order can have in its time. Those that other customers have reserved are not left. */
+export const leftFor = async (context: Context, ids: number[], order: Wanting) => {
+  const taken = ordersOfUnits().quantity(context, unitId, order)
+  const booked = bookingsOfUnits().quantity(context, unitId, order)
+  const found = await context.db
+    .select({ id: realEstateItems.id, left: leftOver(sql`${taken} - ${booked}`).mapWith(Number) })
+    .from(realEstateItems)
+    .where(among(realEstateItems.id, ids))
+  return new Map(found.map(({ id, left }) => [id, left]))
+}
+
+/** Whether nobody has bought, rented or reserved any of a unit. */
+export const isFree = async (context: Context, id: number) => {
+  const claims = sql`${sold(context)} + ${bookingsOfUnits().quantity(context, unitId)}`
+  return (await context.db.$count(realEstateItems, and(eq(realEstateItems.id, id), sql`${claims} = 0`))) > 0
+}
+
+/**
+ * Refuses units that a customer cannot have, because they are sold or reserved for others. What is only let is free
+ * again one day.
+ */
+export const refuseTaken = async (context: Context, ids: number[], customer_id: number | null, field: string) => {
+  await holdBooks(context)
+  const left = await leftFor(context, ids, { customer_id, starts_at: '9999-12-31' })
+  if (ids.some(id => !left.get(id))) throw invalid({ [field]: texts.none_left })
 }
 
 interface Standing {

@@ -1,6 +1,6 @@
 import { defineLinkable } from '../items'
 import { filled } from '../../core/texts'
-import { standingOf } from './left'
+import { leftFor } from './left'
 import { shortUnit } from './record'
 import { realEstateItems } from './tables'
 import { texts } from './texts'
@@ -9,16 +9,16 @@ import { texts } from './texts'
 defineLinkable(realEstateItems, {
   record: () => shortUnit,
   describe: ({ id, code, price }) => ({ name: code || `Item #${id}`, price }),
-  async refuse(context, wanted) {
-    const standing = await standingOf(
+  async refuse(context, wanted, order) {
+    const left = await leftFor(
       context,
       wanted.map(({ id }) => id),
+      order,
     )
     return new Map(
-      wanted.flatMap(({ id, quantity, before }) => {
-        const left = standing.get(id)?.stock ?? 0
-        if (quantity - before <= left) return []
-        return [[id, left + before ? filled(texts.only_left, { count: left + before }) : texts.none_left]]
+      wanted.flatMap(({ id, quantity }) => {
+        const count = left.get(id) ?? 0
+        return quantity <= count ? [] : [[id, count ? filled(texts.only_left, { count }) : texts.none_left]]
       }),
     )
   },

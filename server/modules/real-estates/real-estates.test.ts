@@ -265,3 +265,52 @@ test('a call talks about items and units, and is found by either', async () => {
     await found(`real_estate_project_id=${project.id + 1}`),
   ]).toEqual([1, 1, 0])
 })
+
+test('a reserved unit is for its customer only, one that came back is free again, and none that is taken is deleted', async () => {
+  const { owner, customer, other, add, sell, stands } = await agency()
+  const flat = await add({ code: 'A-1' })
+  const reserve = (customer_id: number) =>
+    owner.post(contracts, { type: 'real_estate_down_payment', customer_id, real_estate_item_ids: [flat.id] })
+  const gone = { 'items.0.quantity': [expect.stringContaining('no longer')] }
+  expect((await reserve(customer.id)).status).toBe(200)
+  expect((await sell(flat, 1, other.id)).body.errors).toEqual(gone)
+  expect((await reserve(other.id)).body.errors).toHaveProperty('real_estate_item_ids')
+  expect((await owner.delete(`${units}/${flat.id}`)).status).toBe(409)
+
+  const order = (await sell(flat)).body.data
+  expect((await owner.delete(`${units}/${flat.id}`)).status).toBe(409)
+  const invoice = {
+    type: 'invoices',
+    invoiceable_id: customer.id,
+    is_draft: false,
+    invoice_date: new Date(),
+    payment_type: 'installment',
+    items: [{ name: 'A-1', quantity: 1, currency_price: 1000 }],
+  }
+  const { id } = (await owner.post('modules/invoices/invoices', { ...invoice, sales_order_id: order.id })).body.data
+  const back = await owner.post('modules/invoices/invoices', { ...invoice, type: 'bounce_invoice', reference_id: id })
+  expect([back.status, await stands(flat)]).toEqual([200, [1, 0, 'available', null]])
+  expect((await sell(flat, 1, other.id)).status).toBe(200)
+})
+
+test('a unit is let for a period: to the next tenant while the present one stays, and to no two at once', async () => {
+  const { owner, customer, other, add, line, stands } = await agency()
+  const office = await add({ code: 'O-1', is_rent: true })
+  const day = (days: number) => new Date(Date.now() + days * 864e5).toISOString().slice(0, 10)
+  const term = (from: number, to: number) => ({ starts_at: day(from), ends_at: day(to), invoice_period: 'monthly' })
+  const let_ = (customer_id: number, subscription?: object) =>
+    owner.post(orders, { customer_id, items: [line(office)], subscription })
+  const present = (await let_(customer.id, term(-20, 10))).body.data
+  expect(present.subscription).toMatchObject(term(-20, 10))
+  expect((await let_(other.id, term(10, 40))).status).toBe(422)
+  expect((await let_(other.id)).status).toBe(422)
+  const next = (await let_(other.id, term(11, 40))).body.data
+  expect(await stands(office)).toEqual([0, 1, 'not_available', next.id])
+
+  const change = (order: any, values: object) =>
+    owner.put(`modules/common/sales/subscriptions/${order.subscription.id}`, values)
+  expect((await change(present, { ends_at: day(11) })).body.errors).toHaveProperty('ends_at')
+  expect((await owner.delete(`modules/common/sales/subscriptions/${present.subscription.id}`)).status).toBe(409)
+  expect((await change(next, { starts_at: day(15) })).status).toBe(200)
+  expect((await change(present, { ends_at: day(14) })).status).toBe(200)
+})

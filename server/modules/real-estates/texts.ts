@@ -11,6 +11,10 @@ export const texts = defineTexts({
     'Only whoever entered this unit changes its contacts, or somebody with the right to',
     'لا يغيّر بيانات التواصل إلا من سجّل الوحدة أو من لديه الصلاحية',
   ],
+  taken: [
+    'This unit is sold, rented or reserved and cannot be deleted',
+    'هذه الوحدة مباعة أو مؤجرة أو محجوزة ولا يمكن حذفها',
+  ],
   none_left: ['This unit is no longer available', 'هذه الوحدة لم تعد متاحة'],
 })
 

@@ -7,14 +7,14 @@ import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import type { SheetColumn } from '../../core/export'
 import { asList, asNumber, asObject } from '../../core/query'
-import { invalid } from '../../core/refusal'
+import { invalid, Refusal } from '../../core/refusal'
 import { enteredBy, equals, matches, resource, type ListFilter, type ResourceOptions } from '../../core/resource'
 import { holdBooks } from '../books'
 import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { faultOfCustomer } from '../customers'
 import { attachFiles } from '../files/record'
 import { inOtherApps, keepsContacts, readsContacts, unitsPath, withReadContacts } from './access'
-import { left, sold, standsAs } from './left'
+import { isFree, left, sold, standsAs } from './left'
 import { shortUnitNames, unitRecord } from './record'
 import { nameAreas, unitFaults } from './rules'
 import { realEstateItemFields, realEstateItems as units, type UnitRow } from './tables'
@@ -115,6 +115,11 @@ const unitResource = resource(unitsPath, unitRecord, {
   async saved(context, { id, area_name }, body) {
     await attachFiles(context, { type: units, id }, body.attachments_ids)
     await nameAreas(context, [area_name])
+  },
+  async remove(context, { id }) {
+    await holdBooks(context)
+    if (!(await isFree(context, id))) throw new Refusal(409, texts.taken)
+    await context.db.delete(units).where(eq(units.id, id))
   },
 })
 

@@ -20,9 +20,11 @@ const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
 /** Goods are returned through invoices, which belong to an app further up. */
 interface Returns {
   /** Rows with `order_id`, its `total` and `tax` in the order's currency, and the `cost` in the company's. */
-  byOrder(scope: ReportScope): SQL
+  byOrder(scope: Pick<ReportScope, 'context'>): SQL
   /** The same for each line, with `line_id`. */
   byLine(scope: ReportScope): SQL
+  /** How much of a line has come back, if it sells something that is no item of the catalog. */
+  ofLine(line: SQL): SQL
 }
 export const returnsOfOrders = provided<Returns>('what has come back of orders')
 

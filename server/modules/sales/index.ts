@@ -26,7 +26,8 @@ export {
   type PaymentOptions,
 } from './facts'
 export { enterInstallment, longestPlan, withdrawInstallment } from './installments'
-export { ordersPath, visibleOrder } from './orders'
+export { visibleOrder } from './access'
+export { ordersPath } from './orders'
 export { ownsOrder, printsOwner, refuseOrder } from './owned'
 export { paidUpOrders } from './paid-up'
 export { orderRecord, type SalesOrder } from './record'

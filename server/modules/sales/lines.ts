@@ -21,6 +21,7 @@ import { describedLinks, isSameLink, refusedLinks } from '../items'
 import { items } from '../items/tables'
 import { settingValue } from '../settings/values'
 import { salesOrderItems, type OrderRow } from './tables'
+import { termOf } from './term'
 import { texts } from './texts'
 
 export type OrderLine = Line<typeof salesOrderItems>
@@ -85,7 +86,7 @@ export const faultsOfLines = async (context: Context, order: OrderRow, lines: Or
   const [described, floor] = [await describedLinks(context, lines), await priceFloor(context)]
   const namesOthers = lines.some(line => line.itemizable_id && !line.item_id)
   const former = namesOthers && order.id ? await orderLines.stored(context, order.id) : []
-  const refused = await refusedLinks(context, lines, former)
+  const refused = await refusedLinks(context, lines, former, { ...order, ...(await termOf(context, order)) })
   const errors: FieldErrors = {}
   for (const [index, line] of lines.entries()) {
     const [link, at] = [described[index], `items.${index}`]

@@ -2,8 +2,7 @@ import { modelClass } from '@contract/models'
 import { orderSourceGroup } from '@contract/sales-orders'
 import { sumOf } from '@contract/values'
 import { isDeepStrictEqual } from 'node:util'
-import { and, desc, eq, inArray, not, or } from 'drizzle-orm'
-import { keysToSeeAll, type Purpose } from '../../core/access'
+import { desc, eq, inArray, not } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
@@ -13,14 +12,7 @@ import { notFound, Refusal } from '../../core/refusal'
 import { during, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { approveRecord } from '../approvals'
-import {
-  approvedRecords,
-  changesItems,
-  recordsToApprove,
-  removeApproval,
-  saveApproval,
-  withdrawApprovals,
-} from '../approvals/record'
+import { approvedRecords, changesItems, removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { holdBooks } from '../books'
 import { baseCurrency, documentRate, rateOn } from '../common/exchange-rates'
 import { namedRecords } from '../common/tables'
@@ -28,29 +20,18 @@ import { byCustomerPhone, faultOfCustomer } from '../customers'
 import { attachFiles } from '../files/record'
 import { syncPayable } from '../payments'
 import { movedFor } from '../stock'
-import { byChosenMembers, byLedMembers } from '../team/access'
+import { visibleOrders } from './access'
 import { followPaymentType } from './cash'
 import { nextOrderNumber, orderReference } from './documents'
 import { faultsOfLines, nameLines, orderLines, priceOrder, type OrderLine } from './lines'
 import { orderRecord } from './record'
+import { startSubscription } from './subscriptions'
 import { salesOrders, type OrderRow } from './tables'
 import { texts } from './texts'
 
 export const ordersPath = 'modules/common/resources/sales-orders'
 
 type Options = ResourceOptions<typeof salesOrders, { items: typeof orderLines }>
-
-/** Members can see an order if they may see its member's records. Those who have to approve it can only read it. */
-export const visibleOrders = (context: Context, purpose: Purpose = 'view') => {
-  const asked = recordsToApprove(context, modelClass.salesOrder)
-  const keys = [...keysToSeeAll('common', purpose), 'common_sales_orders_create_all']
-  const allowed = byLedMembers(context, salesOrders.member_id, keys)
-  const wanted = byChosenMembers(context, salesOrders.member_id)
-  return and(allowed && (purpose === 'view' ? or(allowed, inArray(salesOrders.id, asked)) : allowed), wanted)
-}
-
-export const visibleOrder = async (context: Context, id: unknown, options?: { hold?: boolean; toChange?: boolean }) =>
-  (await visibleRecord(context, modelClass.salesOrder, id, options)) as OrderRow
 
 const byApproval = (status: unknown, context: Context) => {
   const approved = inArray(salesOrders.id, approvedRecords(context, modelClass.salesOrder))
@@ -141,6 +122,8 @@ const agreed = ['customer_id', 'currency', 'currency_sales'] as const
 
 const saved: Options['saved'] = async (context, order, body, before, _lines, changes) => {
   const { id, source } = order
+  // Only with its term is it known for how long the order takes what it rents.
+  if (!before && body.subscription) order.subscription_id = await startSubscription(context, id, body.subscription)
   await followPaymentType(context, order, body, before)
 
   const isAnother = agreed.some(field => before?.[field] !== order[field]) || changesItems(changes)

@@ -5,15 +5,18 @@ import { sumOf } from '@contract/values'
 import { eq, getTableColumns, inArray, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asDay, noonOf, today } from '../../core/dates'
-import { invalid } from '../../core/refusal'
-import { resource } from '../../core/resource'
+import { asObject } from '../../core/query'
+import { invalid, Refusal } from '../../core/refusal'
+import { differ, resource } from '../../core/resource'
 import { raiseCreated } from '../../core/rows'
+import { holdBooks } from '../books'
 import { rateOn } from '../common/exchange-rates'
+import { refusedLinks } from '../items'
 import { saveInstallment } from '../payments'
 import { scheduledPayments } from '../payments/tables'
+import { visibleOrder, visibleOrders } from './access'
 import { findOrder, nextOrderNumber, orderReference, tieOrder } from './documents'
 import { orderLines, priceOrder } from './lines'
-import { visibleOrder, visibleOrders } from './orders'
 import { orderRecord, subscriptionRecord } from './record'
 import { salesOrderCosts, salesOrders, salesSubscriptions, type OrderRow, type SubscriptionRow } from './tables'
 import { texts } from './texts'
@@ -141,9 +144,17 @@ export const renewSubscriptions = async (context: Context) => {
   }
 }
 
+/** The reason why something that an order sells or rents cannot be had for this term, or without an end. */
+const takenIn = async (context: Context, id: number, term?: Pick<SubscriptionRow, 'starts_at' | 'ends_at'>) => {
+  await holdBooks(context)
+  const order = (await findOrder(context, id))!
+  const refused = await refusedLinks(context, await orderLines.stored(context, id), [], { ...order, ...term })
+  return refused.find(Boolean)
+}
+
 const change: PermissionKey[] = ['common_sales_orders_create', 'common_sales_orders_update']
 
-export default resource('modules/common/sales/subscriptions', subscriptionRecord, {
+const subscriptionResource = resource('modules/common/sales/subscriptions', subscriptionRecord, {
   fields: ['starts_at', 'ends_at', 'invoice_period'],
   filters: ['order_id', 'invoice_period'],
   scope: (context, purpose) =>
@@ -158,9 +169,24 @@ export default resource('modules/common/sales/subscriptions', subscriptionRecord
     if (order.subscription_id) throw invalid({ order_id: texts.has_subscription })
     values.order_id = order.id
   },
-  check: (_context, values, before) => {
-    const { starts_at, ends_at } = { ...before, ...values }
-    return ends_at! < starts_at! ? { ends_at: 'before_start' } : undefined
+  check: async (context, values, before) => {
+    const { order_id, starts_at, ends_at } = { ...before, ...values } as SubscriptionRow
+    if (ends_at < starts_at) return { ends_at: 'before_start' }
+    const taken =
+      differ(values, before, 'starts_at', 'ends_at') && (await takenIn(context, order_id, { starts_at, ends_at }))
+    return taken ? { ends_at: taken } : undefined
   },
   saved: (context, { id, order_id }) => tieOrder(context, order_id, { subscription_id: id }),
+  async remove(context, { id, order_id }) {
+    // Without its term, the order has what it rents for ever.
+    const taken = await takenIn(context, order_id)
+    if (taken) throw new Refusal(409, taken)
+    await context.db.delete(salesSubscriptions).where(eq(salesSubscriptions.id, id))
+  },
 })
+
+/** Gives a new order its subscription. */
+export const startSubscription = async (context: Context, order_id: number, sent: unknown) =>
+  (await subscriptionResource.create(context, { ...asObject(sent), order_id })).id
+
+export default subscriptionResource

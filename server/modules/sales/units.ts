@@ -1,8 +1,10 @@
 import { modelClass } from '@contract/models'
-import { sql, type SQLWrapper } from 'drizzle-orm'
+import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { today } from '../../core/dates'
+import type { Wanting } from '../items'
 import { ordersOfUnits } from '../real-estates'
+import { returnsOfOrders } from './facts'
 import { salesOrderItems, salesOrders, salesSubscriptions } from './tables'
 
 /** An order with a subscription rents its unit until the subscription's last day has ended. */
@@ -15,12 +17,37 @@ const ofUnits = sql`${salesOrderItems} line
   where line.itemizable_type = ${modelClass.realEstateItem} and not deal.is_renewal`
 const ofUnit = (unit: SQLWrapper) => sql`${ofUnits} and line.itemizable_id = ${unit}`
 
+/** What has come back, as with an invoice that was returned, can be sold again. */
+const kept = () => sql`greatest(line.quantity - ${returnsOfOrders().ofLine(sql`line`)}, 0)`
+
+/**
+ * For each unit, how many of it are sold or rented at the same time in the period of an order, or from today on. That
+ * order itself does not count. A unit can be let to the next tenant while the present one still lives there.
+ */
+const takenIn = (context: Context, where: SQL, { id, starts_at, ends_at }: Wanting = {}) => {
+  const from = sql`${starts_at ?? today(context)}::date`
+  const [first, last] = [
+    sql`coalesce(term.starts_at, deal.created_at::date)`,
+    sql`coalesce(term.ends_at, 'infinity'::date)`,
+  ]
+  const claims = sql`(
+    select line.id, line.itemizable_id as unit_id, ${kept()} as quantity, greatest(${first}, ${from}) as first, ${last} as last
+    from ${ofUnits} and ${where} and deal.id <> ${id ?? 0} and ${last} >= ${from}
+      and ${first} <= ${ends_at ?? 'infinity'}::date)`
+  return sql`
+    select unit_id, max(quantity) as quantity from (
+      select one.unit_id, sum(other.quantity) as quantity from ${claims} one
+      join ${claims} other on other.unit_id = one.unit_id and other.first <= one.first and other.last >= one.first
+      group by one.unit_id, one.id) at_once
+    group by 1`
+}
+
 ordersOfUnits.provide({
-  quantity: (context, unit) =>
-    sql`(select coalesce(sum(line.quantity), 0) from ${ofUnit(unit)} and ${isStanding(context)})`,
-  totals: context => sql`
-    select line.itemizable_id as unit_id, sum(line.quantity) as quantity from ${ofUnits} and ${isStanding(context)} group by 1`,
-  latest: (context, unit) => sql`(select max(deal.id) from ${ofUnit(unit)} and ${isStanding(context)})`,
+  quantity: (context, unit, order) =>
+    sql`(select coalesce(sum(quantity), 0) from (${takenIn(context, sql`line.itemizable_id = ${unit}`, order)}) taken)`,
+  totals: context => takenIn(context, sql`true`),
+  latest: (context, unit) =>
+    sql`(select max(deal.id) from ${ofUnit(unit)} and ${isStanding(context)} and ${kept()} > 0)`,
 })
 
 /**
