@@ -30,6 +30,19 @@ test.each([
   ['at the base price where no rate lies', room, 'double', days(19, 22), 180],
   ['at the base price for another type', room, 'single', days(10, 13), 150],
   ['by blocks of days', room, 'double', days(10, 24, 'group'), 550],
+  [
+    'at the rate of the holiday within the year',
+    {
+      ...room,
+      rates: [
+        { ...rate, ends_at: '2026-12-31' },
+        { ...rate, starts_at: '2026-01-11', wholesale_price: 300 },
+      ],
+    },
+    'double',
+    days(10, 12),
+    390,
+  ],
   ['a price of 0 is one', { ...room, rates: [{ ...rate, wholesale_price: 0 }] }, 'double', days(10, 11), 0],
   ['by days without a date of the rule', { ...room, days_rule_date: null }, 'double', days(10, 13, 'group'), 250],
 ])('a stay costs %s', (_, given, type, stay, price) => expect(computeRoomStayPrice(given, type, stay)).toBe(price))

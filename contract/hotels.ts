@@ -82,10 +82,12 @@ export const daysFrom = (first: string, last: string) => Math.round((Date.parse(
 
 /**
  * The price of a night according to a room's rates: the price for the team, or else the wholesale price, or else the
- * room's own price.
+ * room's own price. The rate for a holiday has priority over the one for the whole year.
  */
 export const priceOfDay = (room: PricedRoom, rates: PricedRate[], day: string) => {
-  const rate = rates.find(({ starts_at, ends_at }) => starts_at <= day && ends_at >= day)
+  const [rate] = rates
+    .filter(({ starts_at, ends_at }) => starts_at <= day && ends_at >= day)
+    .sort((one, other) => daysFrom(one.starts_at, one.ends_at) - daysFrom(other.starts_at, other.ends_at))
   return numberOrZero(rate?.price?.amount ?? rate?.wholesale_price ?? room.base_price)
 }
 
@@ -125,7 +127,12 @@ interface PackagedStay {
   ends_at: string | Date
   adults_number?: number | null
   children_number?: number | null
+  declined_at?: string | Date | null
 }
+
+/** Stays that are canceled hold no room and cost nothing. */
+export const heldStays = <Stay extends Pick<PackagedStay, 'declined_at'>>(stays: Stay[]) =>
+  stays.filter(({ declined_at }) => !declined_at)
 
 /** Days or moments. A package can contain the hour of arrival. */
 interface PackageDates {
@@ -134,7 +141,8 @@ interface PackageDates {
 }
 
 /** The number of rooms and guests of a package, and its rooms as a text: "2 double, 1 single". */
-export const countStays = (stays: PackagedStay[]) => {
+export const countStays = (all: PackagedStay[]) => {
+  const stays = heldStays(all)
   const types = [...new Set(stays.map(({ room_type }) => room_type))]
   return {
     rooms_no: stays.length,
@@ -150,7 +158,8 @@ const timeOf = (date: string | Date) => new Date(date).getTime()
  * The earliest arrival and the latest departure, of the stays and of the package itself, and the number of nights
  * between them.
  */
-export const datesOfStays = (stays: PackagedStay[], { arrives_at, departures_at }: PackageDates = {}) => {
+export const datesOfStays = (all: PackagedStay[], { arrives_at, departures_at }: PackageDates = {}) => {
+  const stays = heldStays(all)
   const by = (sign: number) => (one: string | Date, other: string | Date) => sign * (timeOf(one) - timeOf(other))
   const [first] = [...(arrives_at ? [arrives_at] : []), ...stays.map(stay => stay.starts_at)].sort(by(1))
   const [last] = [...(departures_at ? [departures_at] : []), ...stays.map(stay => stay.ends_at)].sort(by(-1))

@@ -1,8 +1,9 @@
-import { eq, sql, type SQL } from 'drizzle-orm'
+import { and, eq, gt, sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
+import { today } from '../../core/dates'
 import { Refusal } from '../../core/refusal'
-import { filled } from '../../core/texts'
+import { filled, type Words } from '../../core/texts'
 import { packages, rooms, stays, type StayRow } from './tables'
 import { texts } from './texts'
 
@@ -22,7 +23,11 @@ const nights = (first: SQL, last: SQL) => sql`generate_series(${first}, ${last} 
  * Refuses new stays if more stays than rooms would fall on the same night. If two people take the last room at the same
  * time, the second waits here and is refused.
  */
-export const refuseFull = async (context: Context, taken: Pick<StayRow, 'id' | 'room_id'>[]) => {
+export const refuseFull = async (
+  context: Context,
+  taken: Pick<StayRow, 'id' | 'room_id'>[],
+  text: Words = texts.room_full,
+) => {
   const { db } = context
   for (const room of [...new Set(taken.map(({ room_id }) => room_id))].sort((one, other) => one - other))
     await takeTurns(context, `nights of room ${room}`)
@@ -39,7 +44,13 @@ export const refuseFull = async (context: Context, taken: Pick<StayRow, 'id' | '
     .where(sql`${held} > ${rooms.stock}`)
     .orderBy(sql`wanted.night`)
     .limit(1)
-  if (full) throw new Refusal(409, filled(texts.room_full, { ...full, night: full.night.replaceAll('-', '/') }))
+  if (full) throw new Refusal(409, filled(text, { ...full, night: full.night.replaceAll('-', '/') }))
+}
+
+/** Refuses fewer rooms than are booked for a coming night. */
+export const refuseTooFew = async (context: Context, room_id: number) => {
+  const coming = and(eq(stays.room_id, room_id), gt(stays.ends_at, today(context)))
+  await refuseFull(context, await context.db.select().from(stays).where(coming), texts.more_are_booked)
 }
 
 /**

@@ -363,3 +363,99 @@ test('hotels and rooms come from spreadsheets, whole or not at all', async () =>
     { type: ['double', 'family'], bed_num: 2, base_price: 90, category: 'deluxe' },
   ])
 })
+
+test('a package that was sold tells what its rooms cost more since, until its order charges it', async () => {
+  const { owner, below, newRoom, book, pack, lotus, made } = await open()
+  const room = await newRoom({ base_price: 1000, stock: 2 })
+  const stays = [await made(book(room, 10, 12)), await made(book(room, 10, 12))]
+  const sold = await pack({ room_reservation_ids: stays.map(({ id }) => id) })
+  const change = (values: object, { id } = stays[0]) => made(owner.put(`${below}/room-reservations/${id}`, values))
+  await change({ declined_at: new Date() }, stays[1])
+  const stored = async () => (await owner.get(`${path}/reservations/${sold.id}`)).body.data
+  expect(await stored()).toMatchObject({ rooms_no: 1, room_type: '1 double' })
+
+  const items = [{ name: 'Hotel', quantity: 1, currency_price: 2000 }]
+  const sale = {
+    customer_id: lotus.id,
+    saleable_type: sold.model_name,
+    saleable_id: sold.id,
+    items,
+    payment_type: 'installment',
+  }
+  const order = await made(owner.post(orders, sale))
+  const installments = { payable_type: modelClass.salesOrder, payable_id: order.id }
+  const pay = (amount: number) =>
+    made(
+      owner.post('modules/common/sales/scheduled-payments/bulk', {
+        ...installments,
+        payments: [{ amount, status: 'completed', pay_at: new Date() }],
+      }),
+    )
+  await pay(2000)
+  const approval = { approved_at: new Date(), payment_due_at: new Date() }
+  expect(await change(approval)).toMatchObject({ is_fully_approved: true })
+
+  expect(await change({ ends_at: '01/14/2026', ...approval })).toMatchObject({
+    is_due_payment_approve: true,
+    price: 4000,
+  })
+  expect(await stored()).toMatchObject({ beyond_order: 2000 })
+  await made(owner.put(`${orders}/${order.id}`, { items: [{ ...items[0], currency_price: 4000 }] }))
+  expect(await stored()).toMatchObject({ beyond_order: 0 })
+  expect(await change({ adults_number: 2 })).toMatchObject({ is_due_payment_approve: true })
+})
+
+test('a stay that was settled by a credit note awaits no payment, and a package follows its guests', async () => {
+  const { here, owner, hotel, below, newRoom, book, pack, lotus, made } = await open()
+  const stay = await made(book(await newRoom({ base_price: 100 }), 10, 12))
+  const sold = await pack({ room_reservation_ids: [stay.id] })
+  const items = [{ name: 'Hotel', quantity: 1, currency_price: 200 }]
+  const sale = {
+    customer_id: lotus.id,
+    saleable_type: sold.model_name,
+    saleable_id: sold.id,
+    items,
+    payment_type: 'installment',
+  }
+  const order = await made(owner.post(orders, sale))
+  const invoice = {
+    invoiceable_id: lotus.id,
+    is_draft: false,
+    invoice_date: new Date(),
+    payment_type: 'installment',
+    items,
+  }
+  const sales = await made(
+    owner.post('modules/invoices/invoices', { ...invoice, type: 'invoices', sales_order_id: order.id }),
+  )
+  const approval = { approved_at: new Date(), payment_due_at: new Date() }
+  const approved = () => made(owner.put(`${below}/room-reservations/${stay.id}`, approval))
+  expect(await approved()).toMatchObject({ is_due_payment_approve: true })
+  await made(
+    owner.post('modules/invoices/invoices', { ...invoice, type: 'credit_note_invoice', reference_id: sales.id }),
+  )
+  expect(await approved()).toMatchObject({ is_fully_approved: true })
+
+  const other = await made(owner.post(`${path}/hotels`, described(hotel.city_id)))
+  const room = await made(
+    owner.post(`${path}/hotels/${other.id}/rooms`, { name: 'Sea', category: 'deluxe', adults_number: 2 }),
+  )
+  await made(
+    owner.put(`${path}/hotels/${other.id}/room-reservations/${stay.id}`, { room_id: room.id, room_type: 'single' }),
+  )
+  expect((await owner.get(`${path}/reservations/${sold.id}`)).body.data.hotel.id).toBe(other.id)
+  await expectSoundBooks(here)
+})
+
+test('rooms that are booked for the same coming night cannot become fewer', async () => {
+  const { owner, below, newRoom, made } = await open()
+  const room = await newRoom({ stock: 2 })
+  const day = (days: number) => new Date(Date.now() + days * 864e5).toISOString().slice(0, 10)
+  const nights = { room_id: room.id, room_type: 'double', starts_at: day(10), ends_at: day(12) }
+  const stays = [1, 2].map(() => owner.post(`${below}/room-reservations`, nights))
+  const [{ id }] = await Promise.all(stays.map(made))
+  const lower = () => owner.put(`${below}/rooms/${room.id}`, { stock: 1 })
+  expect(await lower()).toMatchObject({ status: 409, body: { message: expect.stringContaining('are booked for') } })
+  await owner.delete(`${below}/room-reservations/${id}`)
+  expect((await lower()).status).toBe(200)
+})

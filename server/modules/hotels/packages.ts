@@ -1,9 +1,11 @@
-import { figuresOfStays, packageParts } from '@contract/hotels'
+import { figuresOfStays, heldStays, packageParts } from '@contract/hotels'
+import { modelClass } from '@contract/models'
 import { and, asc, eq, exists, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { done } from '../../core/answers'
 import { get, post } from '../../core/endpoint'
+import { onRecordEvent } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { asId, asIds, asText } from '../../core/query'
 import { many, one, only, record, type RecordFrom } from '../../core/record'
@@ -13,10 +15,11 @@ import { noonOf } from '../../core/dates'
 import { byCustomerPhone, faultOfCustomer, shortCustomer } from '../customers'
 import { defineLinkable } from '../items'
 import { ownsOrder } from '../sales'
+import { salesOrders } from '../sales/tables'
 import { refuseFull, staysOf } from './free'
 import { filteredByMaker, path, shortHotel } from './hotels'
-import { stayRecord } from './stay-record'
-import { packages, stays, trips, type PackageRow, type StayRow } from './tables'
+import { beyondOrder, stayRecord } from './stay-record'
+import { packages, priceOfRooms, stays, trips, type PackageRow, type StayRow } from './tables'
 import { texts } from './texts'
 
 export const packagesPath = `${path}/reservations`
@@ -79,6 +82,7 @@ export const packageRecord = record(packages, {
   room_reservation_ids: (_context, _rows, records: { room_reservations: { id: number }[] }[]) =>
     records.map(({ room_reservations }) => room_reservations.map(({ id }) => id)),
   trips: tripLines.field(),
+  beyond_order: beyondOrder,
   // Changes with the fields that members enter and with the trips, so that an older form cannot undo other members'
   // changes. Stays do not count, because they may be added or removed while a form is open.
   version: tripLines.version(row => entered.map(name => row[name])),
@@ -87,6 +91,14 @@ export const packageRecord = record(packages, {
 export type Package = RecordFrom<typeof packageRecord>
 
 const faultOfOrder = ownsOrder(packages, (context, id) => packageResource.row(context, id, 'update'))
+
+/** Whoever makes the order, or raises it, has seen what the rooms cost. */
+onRecordEvent(async ({ db }, { name, table, record: order, changes }) => {
+  if (table !== salesOrders || order.saleable_type !== modelClass.hmsReservation) return
+  const [was, is] = (changes.sales ?? []) as number[]
+  if (name === 'created' || (name === 'updated' && is > was))
+    await db.update(packages).set({ ordered_rooms_price: priceOfRooms }).where(eq(packages.id, order.saleable_id))
+})
 
 type Options = ResourceOptions<typeof packages>
 
@@ -212,11 +224,14 @@ export const packageResource = resource(packagesPath, packageRecord, {
  */
 export const renewPackage = async (context: Context, id: number | null, { isGone = false } = {}) => {
   if (!id) return
-  const all = await staysOf(context, id)
+  const all = heldStays(await staysOf(context, id))
   const { arrives_at, departures_at, nights_no, ...counts } = await figuresOf(context, all)
+  const [{ hotel_id }] = await context.db.select().from(packages).where(eq(packages.id, id))
   await packageResource.update(context, id, {
     ...counts,
     ...(!isGone && all.length && { arrives_at, departures_at, nights_no }),
+    // The package goes along when its guests have moved to another hotel.
+    ...(all.length && !all.some(stay => stay.hotel_id === hotel_id) && { hotel_id: all[0].hotel_id }),
   })
 }
 

@@ -11,6 +11,7 @@ import { faultsOfNegatives, invalid, type FieldErrors } from '../../core/refusal
 import { matches, resource } from '../../core/resource'
 import { insertAll, raiseCreated } from '../../core/rows'
 import { filled } from '../../core/texts'
+import { refuseTooFew } from './free'
 import { hotelsPath, ofHotel, pathHotel, shortHotel } from './hotels'
 import { ratePrices, ratePriceTeams, roomRates, rooms, type RoomRow } from './tables'
 import { texts } from './texts'
@@ -93,6 +94,9 @@ export const roomResource = resource(`${hotelsPath}/{hotel_id}/rooms`, roomRecor
     completeRoom(values)
   },
   check: (_context, values) => faultsOfRoom(values),
+  async saved(context, row, _body, before) {
+    if (before && row.stock < before.stock) await refuseTooFew(context, row.id)
+  },
 })
 
 /** The names of the copies: the listed names, or the room's own name with numbers. */

@@ -1,12 +1,28 @@
+import { exactSum } from '@contract/values'
+import { among } from '../../core/columns'
 import { now } from '../../core/dates'
-import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
 import { paidUpOrders } from '../sales'
 import { shortHotel } from './hotels'
 import { shortRoom } from './rooms'
-import { packages, stays, type PackageRow, type StayRow } from './tables'
+import { packages, priceOfRooms, stays, type PackageRow, type StayRow } from './tables'
+
+/** How much more a package's rooms cost than when its order was made, so that the order does not charge it. */
+export const beyondOrder: Field<number> = async ({ db }, rows: PackageRow[]) => {
+  const ordered = rows.filter(({ sales_order_id }) => sales_order_id)
+  const found = !ordered.length
+    ? []
+    : await db
+        .select({ id: packages.id, price: priceOfRooms })
+        .from(packages)
+        .where(among(packages.id, idsOf(ordered)))
+  const prices = new Map(found.map(({ id, price }) => [id, price]))
+  return rows.map(row => Math.max(0, exactSum([prices.get(row.id) ?? 0, -(row.ordered_rooms_price ?? 0)])))
+}
 
 const ofPackage = only(
   record(packages, {
+    beyond_order: beyondOrder,
     is_paid_up: async (context, rows: PackageRow[]) => {
       const paid = await paidUpOrders(
         context,
@@ -15,10 +31,12 @@ const ofPackage = only(
       return rows.map(({ sales_order_id }) => paid.has(sales_order_id!))
     },
   }),
-  ['id', 'hotel_reservation_status', 'is_paid_up'],
+  ['id', 'hotel_reservation_status', 'is_paid_up', 'beyond_order'],
 )
 
-type Packaged = StayRow & { reservation: { hotel_reservation_status: string; is_paid_up: boolean } | null }
+type Packaged = StayRow & {
+  reservation: { hotel_reservation_status: string; is_paid_up: boolean; beyond_order: number } | null
+}
 
 const state =
   (holds: (stay: Packaged) => boolean): Field<boolean> =>
@@ -26,7 +44,7 @@ const state =
     records.map(holds)
 
 const isFullyApproved = ({ approved_at, payment_due_at, reservation }: Packaged) =>
-  !!approved_at && (!payment_due_at || !!reservation?.is_paid_up)
+  !!approved_at && !reservation?.beyond_order && (!payment_due_at || !!reservation?.is_paid_up)
 
 const day = 864e5
 

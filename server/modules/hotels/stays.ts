@@ -57,6 +57,17 @@ const complete: ResourceOptions<typeof stays>['complete'] = async (context, valu
   if (room) values.price = await priceOf(context, stay, room)
 }
 
+/** A package has figures that follow from these fields of its stays. */
+const counted = [
+  'hotel_id',
+  'room_type',
+  'starts_at',
+  'ends_at',
+  'adults_number',
+  'children_number',
+  'declined_at',
+] as const
+
 const comesBack = (row: StayRow, before?: StayRow) => !!before?.declined_at && !row.declined_at
 
 const ratesBeside = async (context: Context) => {
@@ -103,8 +114,7 @@ export const stayResource = resource(staysPath, stayRecord, {
   async saved(context, row, _body, before) {
     if (differ(row, before, 'room_id', 'starts_at', 'ends_at') || comesBack(row, before))
       await refuseFull(context, [row])
-    if (before && differ(row, before, 'room_type', 'starts_at', 'ends_at', 'adults_number', 'children_number'))
-      await renewPackage(context, row.reservation_id)
+    if (before && differ(row, before, ...counted)) await renewPackage(context, row.reservation_id)
   },
   async remove(context, { id, reservation_id }) {
     await context.db.delete(stays).where(eq(stays.id, id))

@@ -8,6 +8,10 @@ export const texts = defineTexts({
     '{room} is fully booked on the night of {night}. Please choose other days or another room',
     'لا توجد غرفة متاحة من {room} ليلة {night}. يرجى اختيار أيام أخرى أو غرفة أخرى',
   ],
+  more_are_booked: [
+    'More than that of {room} are booked for the night of {night}',
+    'عدد الحجوزات من {room} ليلة {night} أكبر من ذلك',
+  ],
   no_night: ['A stay has at least one night', 'يجب ألا تقل مدة الإقامة عن ليلة واحدة'],
   too_many_nights: ['A stay lasts a year at most', 'لا يمكن أن تزيد مدة الإقامة على سنة'],
   other_hotel: ['This room does not belong to the selected hotel', 'هذه الغرفة لا تتبع الفندق المختار'],
