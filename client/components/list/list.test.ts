@@ -146,6 +146,15 @@ it('whoever comes back finds the page and the filters that he has left', async (
   expect(asked).toEqual([{ page: 2, search: 'Job' }])
 })
 
+it('keeps the rows that were ticked on other pages where they are worked on together', async () => {
+  const { list } = await openList(({ page }) => ({ data: [{ id: page }], last_page: 2 }), { keepsChosen: true })
+  await settled(list)
+  list.select(list.rows)
+  await list.load(2)
+  list.select([...list.selected, ...list.rows])
+  expect(list.selected).toEqual([{ id: 1 }, { id: 2 }])
+})
+
 it('begins again at another tab, where what was chosen before is no longer chosen', async () => {
   const tab = ref('open')
   const rowsOf = ({ status }: any) => ({ data: status === 'open' ? [{ id: 1 }, { id: 2 }] : [{ id: 2 }], last_page: 2 })

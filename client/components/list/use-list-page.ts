@@ -64,12 +64,14 @@ const listPage = (store: object, collection: string, options: ListPageOptions = 
     actions.reset()
     begin()
   })
+  const selected = shallowRef<AnyRecord[]>([])
   watch(
     () => JSON.stringify(toValue(params)),
-    () => load(),
+    () => {
+      selected.value = []
+      return load()
+    },
   )
-
-  const selected = shallowRef<AnyRecord[]>([])
 
   const refresh = () => load(state.value.pagination.current_page ?? 1)
 

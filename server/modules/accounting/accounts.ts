@@ -15,6 +15,7 @@ import {
   hasLines,
   holdBooks,
   nextAccountCode,
+  openSearchedAccounts,
   ownsAccounts,
   totalsOf,
   withDescendants,
@@ -75,6 +76,7 @@ const searched = ({ query }: Context) => {
 /** If somebody types a code, he means the accounts that begin with it. */
 const search = async (context: Context) => {
   const typed = typeof context.query.search === 'string' ? context.query.search.trim() : ''
+  if (/\p{L}{2}/u.test(typed)) await openSearchedAccounts(context, typed)
   const rows = await context.db
     .select()
     .from(accounts)

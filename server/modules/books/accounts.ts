@@ -1,11 +1,11 @@
 import { and, eq, getTableColumns, sql, type SQL } from 'drizzle-orm'
-import type { PgTable } from 'drizzle-orm/pg-core'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { among, kindOf } from '../../core/columns'
 import { readAnew, readOnce, takeTurns, type Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
 import type { AnyRow } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
-import { differ } from '../../core/resource'
+import { differ, matches } from '../../core/resource'
 import { standardAccounts } from './chart'
 import type { Role } from './roles'
 import { freeCodes, type Parent } from './codes'
@@ -39,20 +39,23 @@ interface Owners<Row = AnyRow> {
   under: Role
   describe(row: Row, purpose: string): { name: string | AccountRow['name']; currency?: string | null }
   purposes: readonly string[]
+  named?: PgColumn
 }
 
 const owners = new Map<string, Owners>()
 
 /**
  * Gives the records of a table an account, or one account for each purpose. An account is made when it is first needed,
- * gets its owner's name and currency, and is deleted with him. Once it has lines, neither can be deleted.
+ * gets its owner's name and currency, and is deleted with him. Once it has lines, neither can be deleted. With the column
+ * of his name (`named`), an owner is found among the accounts before he has one.
  */
 export const defineAccountOwner = <T extends PgTable>(
   table: T,
   under: Role,
   describe: Owners<T['$inferSelect']>['describe'],
   purposes: Owners['purposes'] = [''],
-) => void owners.set(kindOf(table), { table, under, describe, purposes })
+  named?: PgColumn,
+) => void owners.set(kindOf(table), { table, under, describe, purposes, named })
 
 export const ownsAccounts = (type: string) => owners.has(type)
 
@@ -100,6 +103,22 @@ export const openAccounts = async (context: Context, type: string, id?: number) 
         })),
       )
     }
+  }
+}
+
+/** Whoever looks for an account may mean that of a new customer or supplier. So the first few of them get theirs. */
+export const openSearchedAccounts = async (context: Context, name: string, most = 10) => {
+  for (const [type, { table, named }] of owners) {
+    const found = named && matches([named], name)
+    if (!found) continue
+    const key = getTableColumns(table).id
+    const own = sql`own.targetable_type = ${type} and own.targetable_id = ${key}`
+    const lacking = await context.db
+      .select({ id: key })
+      .from(table)
+      .where(and(found, sql`not exists (select from ${accounts} own where ${own})`))
+      .limit(most)
+    for (const { id } of lacking) await openAccounts(context, type, id as number)
   }
 }
 

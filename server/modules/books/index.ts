@@ -13,6 +13,7 @@ export {
   holdBooks,
   nextAccountCode,
   openAccounts,
+  openSearchedAccounts,
   ownsAccounts,
   withDescendants,
   type AccountRef,

@@ -53,6 +53,22 @@ test('a wallet keeps what it began with, and once money has moved its currency a
   expect(await trialBalance(here)).toEqual({ Safe: 49_950, general: 50, opening: -50_000 })
 })
 
+test('what a customer pays in advance lies on his account, also if he is new', async () => {
+  const here = await withTreasury()
+  const { owner } = here
+  const names = ['Nile Trading', 'Twin', 'Twin']
+  await asOwner(here, ({ db }) =>
+    db.insert(customers).values(names.map(company_name => ({ company_name, country_code: 'EG', referral: 'Other' }))),
+  )
+  const [offered] = (await owner.get('modules/ga/accounts/search?search=nile&is_branch=true')).body.data
+  expect(offered.name).toBe('Nile Trading')
+  await owner.create(revenues, { amount: 30, ga_account_code: offered.code })
+  await owner.create(revenues, { amount: 20, name: 'nile trading ' })
+  await owner.create(revenues, { amount: 5, name: 'A passer-by' })
+  expect(await trialBalance(here)).toMatchObject({ 'Nile Trading': -50, otherIncome: -5 })
+  expect((await owner.post(revenues, { amount: 1, name: 'Twin' })).body.errors).toHaveProperty('ga_account_code')
+})
+
 test('a foreign wallet that is renamed keeps what its opening balance was worth', async () => {
   const here = await withTreasury()
   await here.dollar(50, '2025-01-01')

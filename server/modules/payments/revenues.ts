@@ -1,6 +1,8 @@
 import { modelClass } from '@contract/models'
+import { sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { checkTreasuryOf, findAccount, holdBooks, unpost, type Reference } from '../books'
+import { checkTreasuryOf, findAccount, holdBooks, unpost, type AccountRef, type Reference } from '../books'
+import { customers } from '../customers/tables'
 import { cancelFlow, collectFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
 import { collect, collectingDocument, reopened } from './installments'
 import { payableOf } from './payables'
@@ -19,7 +21,22 @@ interface RevenueValues extends FlowValues {
   payable?: Reference
 }
 
-/** Books received money on the given account, or as other income. With an `id`, changes that revenue. */
+/** The account of the customer from whom money was received, if the name is that of a customer. */
+const accountOfPayer = async ({ db }: Context, name?: string | null): Promise<AccountRef | undefined> => {
+  if (!name?.trim()) return
+  const [customer, namesake] = await db
+    .select({ id: customers.id })
+    .from(customers)
+    .where(sql`lower(${customers.company_name}) = lower(${name.trim()})`)
+    .limit(2)
+  if (namesake) throw refused('ga_account_code', texts.payer_unclear)
+  return customer && { type: modelClass.customer, id: customer.id }
+}
+
+/**
+ * Books received money on the given account, on that of the customer who has paid it, or as other income. With an `id`,
+ * changes that revenue.
+ */
 export const saveRevenue = async (context: Context, { payable: meant, ...values }: RevenueValues) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, revenues, values.id) : undefined
@@ -34,8 +51,9 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
     currency: payable.currency,
     branch_id: payable.branch_id,
   }
+  const account = values.account ?? (before || payable ? undefined : await accountOfPayer(context, values.name))
   const next = {
-    ...(await flowValues(context, incoming, { ...values, ...ofDocument }, before)),
+    ...(await flowValues(context, incoming, { ...values, account, ...ofDocument }, before)),
     ...named({ type: values.type, name: values.name || (payable?.name ?? values.name) }),
   }
   for (const field of ['amount', 'currency', 'ga_account_id'] as const)

@@ -33,5 +33,9 @@ export const texts = defineTexts({
   canceled: ['This record is canceled and cannot be changed', 'هذا السجل ملغى ولا يمكن تعديله'],
   not_under_collection: ['This is not a check under collection', 'هذا ليس شيكًا تحت التحصيل'],
   same_account: ['Money cannot move from an account to itself', 'لا يمكن تحويل المبلغ من الحساب إلى نفسه'],
+  payer_unclear: [
+    'Several customers have this name. Please select the account',
+    'يوجد أكثر من عميل بهذا الاسم. يرجى اختيار الحساب',
+  ],
   supplier_account: ["Please select a supplier's account", 'يرجى اختيار حساب مورد'],
 })

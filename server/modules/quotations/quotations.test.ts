@@ -38,6 +38,20 @@ const office = async () => {
   return { ...team, body, offer, change, found }
 }
 
+test('a quotation tells which orders were made from it', async () => {
+  const { owner, offer, found, customer } = await office()
+  const { id, model_name, handed_over } = await offer()
+  expect(handed_over).toEqual({ orders: [], invoices: [] })
+  const sold = { customer_id: await customer('Lotus'), items: [{ name: 'Desk', quantity: 1, currency_price: 9 }] }
+  const { code } = await owner.create(`${resources}/sales-orders`, {
+    ...sold,
+    saleable_type: model_name,
+    saleable_id: id,
+  })
+  expect((await owner.get(`${path}/${id}`)).body.data.handed_over).toEqual({ orders: [code], invoices: [] })
+  expect(await found()).toEqual([id])
+})
+
 test('lines are priced by the server, an attachment keeps its price, and the rate is that of the first day', async () => {
   const { owner, offer, change } = await office()
   const terms = { type: 'items', currency: 'USD', discount_type: 'percentage', tax_type: 'percentage' }

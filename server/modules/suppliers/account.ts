@@ -1,4 +1,4 @@
 import { defineAccountOwner } from '../books'
 import { suppliers } from './tables'
 
-defineAccountOwner(suppliers, 'suppliers', supplier => supplier)
+defineAccountOwner(suppliers, 'suppliers', supplier => supplier, undefined, suppliers.name)

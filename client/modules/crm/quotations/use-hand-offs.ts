@@ -1,10 +1,12 @@
 import { useRouter } from 'vue-router'
 import { formatMoney } from '@/core/format'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
-import { t } from '@/core/i18n'
+import { isolated, t } from '@/core/i18n'
 import { useAlertStore } from '@/core/stores/alert'
+import { agreed } from '@/core/stores/dialogs'
 import { useInvoicesStore } from '@/modules/invoices/store'
 import { invoicePrefillOf, orderValuesOf, totalOf, type HandedOver } from './hand-offs'
+import { useCrmStore } from '../store'
 import type { CrmCustomerQuotation } from './store'
 
 /** Creates an invoice or an order from a quotation. They have the quotation's currency and today's exchange rate. */
@@ -12,14 +14,31 @@ export const useHandOffs = (openOrder: (values: ReturnType<typeof orderValuesOf>
   const router = useRouter()
   const alerts = useAlertStore()
 
+  /** Asks before a second order or invoice, also if a colleague has made the first one meanwhile. */
+  const isWanted = async ({ id }: CrmCustomerQuotation, kind: 'orders' | 'invoices') => {
+    const { handed_over } = await useCrmStore().getCustomerQuotation(id)
+    const numbers = handed_over[kind]
+    return (
+      !numbers.length ||
+      agreed({
+        type: 'warning',
+        title: t(kind === 'orders' ? 'shared.create_sales_order' : 'invoices.create_invoice'),
+        content: t(`crm.quotation_has_${kind}`, { numbers: isolated(numbers.join(', ')) }),
+        positiveText: t('crm.quotation_make_another'),
+      })
+    )
+  }
+
   const handOff =
     <Document extends HandedOver>(
+      kind: 'orders' | 'invoices',
       build: (quotation: CrmCustomerQuotation, rate: number) => Document,
       begin: (document: Document) => unknown,
     ) =>
     async (quotation: CrmCustomerQuotation) => {
       const { currency, currency_rate, price } = quotation
       try {
+        if (!(await isWanted(quotation, kind))) return
         const document = build(quotation, (await resolveCurrencyRate(currency)) || currency_rate)
         await begin(document)
         if (totalOf(document) === price) return
@@ -32,9 +51,9 @@ export const useHandOffs = (openOrder: (values: ReturnType<typeof orderValuesOf>
     }
 
   return {
-    toInvoice: handOff(invoicePrefillOf, prefill =>
+    toInvoice: handOff('invoices', invoicePrefillOf, prefill =>
       useInvoicesStore().openPrefilled(router, prefill, { name: 'invoices_invoices_create' }),
     ),
-    toOrder: handOff(orderValuesOf, openOrder),
+    toOrder: handOff('orders', orderValuesOf, openOrder),
   }
 }
