@@ -35,6 +35,6 @@ const added = await add(readOrder())
 if ('refused' in added) giveUp(new CannotStart(added.refused))
 else
   console.log(
-    `Address     ${added.address}\nOwner       ${added.email}\nPassword    ${added.password}  (shown only now)`,
+    `Address     ${added.address}\nOwner       ${added.email}\n${added.password ? `Password    ${added.password}  (shown only now)` : 'It has the named apps now.'}`,
   )
 process.exit()

@@ -1,9 +1,9 @@
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
-import { readFileSync } from 'node:fs'
 import type { Server } from 'node:http'
 import { clientApp } from './client'
 import { addCompany } from './companies/add'
+import { checkSettings, readPushAccount } from './companies/check-settings'
 import { openData } from './companies/data'
 import { greeting } from './companies/greeting'
 import { seedFirstCompany } from './companies/sample'
@@ -17,18 +17,24 @@ import { pauseQueues, resumeEvery, resumeQueues } from './core/queue'
 import { firebaseDriver, push } from './core/push'
 import { serveRealtime, shareRealtime } from './core/realtime'
 import { keepRoutinesGoing } from './core/routines'
-import { checkPort, giveUp } from './core/start'
+import { checkPort, giveUp, throwExplained } from './core/start'
 import { endpoints } from './modules'
 import { serverSettings as settings } from './settings'
 
-await checkPort(Number(settings.PORT), settings.HOST).catch(giveUp)
-const database: Database = await openData(order => addCompany(database, order), console.log).catch(giveUp)
-const welcome = await greeting(database, await seedFirstCompany(database, settings, console.log))
-await meetNeedsOfAll(database)
-await moveApart()
+/** Settings come first: the passwords of a new company are shown only once, and a start that fails shows none. */
+const begin = async () => {
+  checkSettings(settings)
+  await checkPort(Number(settings.PORT), settings.HOST)
+  if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(readPushAccount(settings.PUSH_ACCOUNT))
+  if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
+  const database: Database = await openData(order => addCompany(database, order), console.log)
+  const welcome = await greeting(database, await seedFirstCompany(database, settings, console.log))
+  await meetNeedsOfAll(database)
+  await moveApart()
+  return { database, welcome }
+}
+const { database, welcome } = await begin().catch(throwExplained).catch(giveUp)
 
-if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(JSON.parse(readFileSync(settings.PUSH_ACCOUNT, 'utf8')))
-if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
 await resumeQueues(database)
 const resuming = setInterval(() => resumeQueues(database).catch(error => console.error('sending', error)), resumeEvery)
 const stopRoutines = keepRoutinesGoing(database)
@@ -45,11 +51,16 @@ const server = serve({ fetch: suite.fetch, hostname: settings.HOST, port: Number
 const stopSharing = settings.DATABASE_URL ? shareRealtime(settings.DATABASE_URL) : undefined
 serveRealtime(server as Server, database)
 
+/** Most milliseconds that a stopping server waits for its database. */
+const longestGoodbye = 5000
+
 const stop = async () => {
   server.close()
   clearInterval(resuming)
   stopRoutines()
   await pauseQueues()
+  // A database that does not answer any more must not keep the process.
+  setTimeout(() => process.exit(), longestGoodbye)
   await stopSharing?.()
   void database.close().finally(() => process.exit())
 }

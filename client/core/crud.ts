@@ -53,8 +53,8 @@ export interface DeleteOptions extends Omit<SaveOptions, 'useFormData'> {
   forcePost?: boolean
   /** The server keeps the record. The list keeps it too, marked as deleted. */
   softDelete?: boolean
-  /** A text or message key that replaces the usual question. It can say what else will be deleted. */
-  alertMessage?: string | ((rows: any[]) => string)
+  /** A text or message key that replaces the usual question. It can ask first what else will be deleted. */
+  alertMessage?: string | ((ids: Id[]) => Promise<string>)
   /** The action that replaces deleting: the message key of its button. */
   alertAction?: string
   /** The name of the record, if its row does not contain one. */
@@ -98,14 +98,11 @@ const upsert = (list: ListState<any, any>, record: AnyRecord, key: string, onlyL
 /** The usual buttons say "Cancel" and "OK". For canceling a document that would be confusing. */
 const buttonsFor = (action: string) => ({ title: action, positiveText: action, negativeText: t('shared.go_back') })
 
-const mayDelete = ({ softDelete, alertMessage, alertAction }: DeleteOptions, rows: AnyRecord[], record?: string) =>
+const mayDelete = ({ softDelete, alertAction }: DeleteOptions, question?: string, record?: string) =>
   agreed({
     type: softDelete ? 'warning' : 'error',
     record,
-    content: t(
-      (typeof alertMessage === 'function' ? alertMessage(rows) : alertMessage) ??
-        (softDelete ? 'shared.default_delete_alert' : 'shared.soft_delete_alert'),
-    ),
+    content: t(question ?? (softDelete ? 'shared.default_delete_alert' : 'shared.soft_delete_alert')),
     ...(alertAction && buttonsFor(t(alertAction))),
   })
 
@@ -309,7 +306,9 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
     if (confirm) {
       const rows = [ids].flat().flatMap(id => loadedRow(id, options.idKey ?? 'id') ?? [])
       const record = options.record ?? recordNames(rows, [ids].flat().length)
-      if (!(await mayDelete(options, rows, record))) return Promise.reject()
+      const { alertMessage } = options
+      const question = typeof alertMessage === 'function' ? await alertMessage([ids].flat()) : alertMessage
+      if (!(await mayDelete(options, question, record))) return Promise.reject()
     }
     const url = Array.isArray(ids) ? address : addressOf(ids)
     const query = Array.isArray(ids) ? { ...params, ids } : params

@@ -28,8 +28,12 @@ test('a new company is ready at once, with its owner, what every company needs a
   ])
   expect(counts).toEqual([1, ['Main Branch'], [{ value: 'US' }]])
 
+  expect(await addCompany(database, { ...order, apps: 'expenses' })).not.toHaveProperty('password')
+  expect((await findTenantBySubdomain(database, subdomain)).apps).toEqual(['common', 'crm', 'invoices', 'expenses'])
+
   const wrong = [
-    {},
+    { apps: undefined },
+    { email: 'omar@own.example' },
     { subdomain: 'a b' },
     { subdomain: 'free', email: 'dina' },
     { subdomain: 'free', currency: 'XYZ' },
@@ -37,7 +41,7 @@ test('a new company is ready at once, with its owner, what every company needs a
   ]
   const refusals = await Promise.all(wrong.map(given => addCompany(database, { ...order, ...given })))
   expect(refusals).toEqual(
-    [/already/, /subdomain/, /e-mail/, /currency/, /no app "crn"/].map(text => ({
+    [/already/, /its owner is dina@own.example/, /subdomain/, /e-mail/, /currency/, /no app "crn"/].map(text => ({
       refused: expect.stringMatching(text),
     })),
   )

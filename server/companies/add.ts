@@ -1,6 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { eq, sql } from 'drizzle-orm'
 import { randomBytes, randomInt } from 'node:crypto'
+import { asOwner } from '../core/callers'
 import type { Database, Db } from '../core/database'
 import { hashPassword } from '../core/passwords'
 import { role } from '../core/schema'
@@ -60,6 +61,14 @@ export const storeCompany = async (db: Db, { owner, currency, apps = allApps, ..
 
 export const loginAddress = (tenant: Pick<Tenant, 'subdomain'>) => tenantAddress({ tenant }, '/auth/login')
 
+export const faultOfSubdomain = (subdomain: string) =>
+  /^[a-z0-9]([a-z0-9-]{0,61}[a-z0-9])?$/.test(subdomain)
+    ? undefined
+    : `"${subdomain}" is no subdomain: use up to 63 Latin letters, digits and inner hyphens.`
+
+export const faultOfEmail = (email: string) =>
+  /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(email) ? undefined : `"${email}" is no e-mail address.`
+
 export interface CompanyOrder {
   subdomain: string
   email: string
@@ -69,29 +78,51 @@ export interface CompanyOrder {
   apps?: string
 }
 
-/** Adds a company without sample data, which its owner and programs can use at once. */
+export interface AddedCompany {
+  address: string
+  email: string
+  /** Only a company that is new has one to tell. */
+  password?: string
+}
+
+/** Gives a company that exists the apps that the order names. */
+const addApps = async (database: Database, tenant: Tenant, email: string, apps?: string[]) => {
+  const refused = `There is a company "${tenant.subdomain}" already`
+  if (!apps) return { refused: `${refused}. To give it further apps, name them with --apps.` }
+  const owner = await asOwner({ database, tenant }, async ({ user }) => user!.email)
+  if (owner !== email) return { refused: `${refused}, and its owner is ${owner}.` }
+  const united = [...new Set([...tenant.apps, ...apps])]
+  await database.system(db => db.update(tenants).set({ apps: united }).where(eq(tenants.id, tenant.id)))
+  return { address: loginAddress(tenant), email }
+}
+
+/**
+ * Adds a company without sample data, which its owner and programs can use at once. If there is one of this name, it
+ * gets the apps that the order names.
+ */
 export const addCompany = async (
   database: Database,
   order: CompanyOrder,
-): Promise<{ refused: string } | { address: string; email: string; password: string }> => {
+): Promise<{ refused: string } | AddedCompany> => {
   const [subdomain, email] = [order.subdomain, order.email].map(text => text.trim().toLowerCase())
   const currency = (order.currency ?? 'EGP').toUpperCase()
-  if (!/^[a-z0-9]([a-z0-9-]{0,61}[a-z0-9])?$/.test(subdomain))
-    return { refused: `"${subdomain}" is no subdomain: use up to 63 Latin letters, digits and inner hyphens.` }
-  if (!/^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(email)) return { refused: `"${email}" is no e-mail address.` }
+  const fault = faultOfSubdomain(subdomain) ?? faultOfEmail(email)
+  if (fault) return { refused: fault }
 
   const wanted = order.apps?.split(',').map(key => key.trim())
   const unknown = wanted?.filter(key => !allApps.includes(key)) ?? []
   if (unknown.length) return { refused: `There is no app "${unknown[0]}". There are ${allApps.join(', ')}.` }
   const apps = wanted && [...new Set([appRegistry.Common.key, ...wanted])]
 
+  const named = eq(tenants.subdomain, subdomain)
+  const [there] = await database.system(db => db.select().from(tenants).where(named))
+  if (there) return addApps(database, there, email, wanted)
+
   const password = newPassword()
   const owner = { first_name: email.split('@')[0], email, password: await hashPassword(password) }
   const added = await database.system(async db => {
     if (!(await db.$count(currencies, eq(currencies.code, currency))))
       return { refused: `"${currency}" is not the code of a currency.` }
-    if (await db.$count(tenants, eq(tenants.subdomain, subdomain)))
-      return { refused: `There is a company "${subdomain}" already.` }
     const name = order.name?.trim() || subdomain
     return storeCompany(db, { subdomain, name, state: 'pending', currency, owner, apps })
   })

@@ -1,9 +1,11 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, inject, test } from 'vitest'
 import { asOwner } from '../core/callers'
 import { openDatabase } from '../core/database'
 import { tenants } from '../core/tenants'
 import { expectSoundBooks } from '../testing/books'
-import { copyData } from '../testing/data'
+import { copyData, temporaryFolder } from '../testing/data'
 import { newDatabase } from '../testing/postgres'
 import { keptSample } from '../testing/sample'
 import { actor } from './actor'
@@ -29,3 +31,9 @@ test.runIf(inject('databaseUrl'))(
     await database.close()
   },
 )
+
+test('a folder without data is told, and nothing is touched', async () => {
+  const folder = join(temporaryFolder(), 'nothing')
+  await expect(copyToServer(folder, 'postgres://nobody@127.0.0.1:1/none')).rejects.toThrow('no database in the folder')
+  expect(existsSync(folder)).toBe(false)
+})

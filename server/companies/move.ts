@@ -1,8 +1,9 @@
 import { sql } from 'drizzle-orm'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { openDatabase, rowsOf, type Db } from '../core/database'
 import { claimFolder } from '../core/folder'
-import { throwExplained } from '../core/start'
+import { CannotStart, throwExplained } from '../core/start'
 import '../modules'
 
 interface StoredTable {
@@ -65,6 +66,8 @@ const copyRows = async (from: Db, to: Db, { name, columns, last_id }: StoredTabl
  * all. Returns the number of rows.
  */
 export const copyToServer = async (folder: string, address: string) => {
+  if (!existsSync(join(folder, 'database')))
+    throw new CannotStart(`There is no database in the folder "${folder}". Name the one of your data with DATA_DIR.`)
   const release = await claimFolder(folder)
   const source = await openDatabase(join(folder, 'database'))
   let moved = 0

@@ -7,6 +7,7 @@ import pg from 'pg'
 import type { Db } from './db'
 import { commitOrRollBack, openEmbedded } from './embedded'
 import { followGrowth } from './growth'
+import { endLostConnections } from './lost-connections'
 import { updateTables, type Filling } from './migration'
 import { namesOfStatements } from './plans'
 import { role } from './schema'
@@ -36,6 +37,7 @@ const dialect = keepingSelections(new PgDialect())
 
 const connectServer = (address: string): Connection => {
   for (const type of numeric) pg.types.setTypeParser(type, Number)
+  const lost = endLostConnections(address)
   const pool = new pg.Pool({
     connectionString: address,
     connectionTimeoutMillis: 30_000,
@@ -43,6 +45,8 @@ const connectServer = (address: string): Connection => {
     lock_timeout: 30_000,
     idle_in_transaction_session_timeout: 120_000,
     keepAlive: true,
+    keepAliveInitialDelayMillis: 10_000,
+    onConnect: client => lost.met(client),
   })
   const nameOf = namesOfStatements()
   // Without a listener, a broken connection would end the server. Whoever uses the connection gets the error from his
@@ -57,18 +61,21 @@ const connectServer = (address: string): Connection => {
       const query = async (given: pg.QueryConfig, values: unknown[]) => {
         // A query that comes too late would run in the next transaction, perhaps of another tenant.
         if (ended) throw new Error('The transaction has ended')
-        return inTurn(() => client.query({ ...given, name: nameOf(given.text) }, values))
+        return inTurn(() => lost.watch(client, client.query({ ...given, name: nameOf(given.text) }, values)))
       }
       const end = (statement: string) => {
         ended = true
-        return inTurn(() => client.query(statement))
+        return inTurn(() => lost.watch(client, client.query(statement)))
       }
       const own: pg.PoolClient = Object.create(client, { query: { value: query } })
       const db = new NodePgTransaction(dialect, new NodePgSession(own, dialect, undefined), undefined)
-      const begun = () => client.query(begin).then(() => work(db as unknown as Db))
+      const begun = () => lost.watch(client, client.query(begin)).then(() => work(db as unknown as Db))
       return commitOrRollBack(begun, end).finally(() => client.release())
     },
-    close: () => pool.end(),
+    close: async () => {
+      lost.close()
+      await pool.end()
+    },
   }
 }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdirSync, renameSync } from 'node:fs'
+import { mkdirSync, renameSync, statfsSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import { plannedByValues } from './plans'
@@ -18,13 +18,20 @@ interface Engine {
   close(): Promise<void>
 }
 
+/** Bytes that the database writes before it accepts its first query: a file of its log. */
+const leastRoom = 16 * 2 ** 20
+
 /** Runs in a thread of its own, so that files and websockets do not wait for a slow query. */
 export const startInThread = async (options: EngineOptions): Promise<Engine> => {
   mkdirSync(options.folder, { recursive: true })
   // Errors of the thread have no listener on purpose: they end the server, which can do nothing without its data.
   const workerData = { ...options, plannedByValues }
   const worker = new Worker(workerFile('database'), { workerData, execArgv: [] })
-  await once(worker, 'message')
+  await once(worker, 'message').catch(error => {
+    // The database only says that it cannot begin.
+    const { bavail, bsize } = statfsSync(options.folder)
+    throw bavail * bsize < leastRoom ? Object.assign(new Error('no room to begin'), { code: 'ENOSPC' }) : error
+  })
   let take: (answer: { result?: unknown; error?: object }) => void
   worker.on('message', answer => take(answer))
   worker.unref()

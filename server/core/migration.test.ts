@@ -1,9 +1,10 @@
 import { sql, TransactionRollbackError } from 'drizzle-orm'
 import { integer, text, type PgColumnBuilderBase, type PgTable } from 'drizzle-orm/pg-core'
-import { expect, test } from 'vitest'
+import { expect, inject, test } from 'vitest'
+import { newDatabase } from '../testing/postgres'
 import { suite } from '../testing/suite'
 import { day, flag, localText, money, olderRows, ref, table, tables } from './columns'
-import type { Db } from './database'
+import { openDatabase, type Db } from './database'
 import { migrate } from './migration'
 import { columnOfConstraint, schema } from './schema'
 
@@ -124,3 +125,13 @@ test('keys whose names begin alike for 63 characters both hold, and tell their c
     }
     tables.delete(known)
   }))
+
+test.runIf(inject('databaseUrl'))('a new version waits until an older one has let go of the tables', async () => {
+  const address = await newDatabase(process.env.DATABASE_URL!, inject('databaseUrl'))
+  const older = await openDatabase(address)
+  await older.system(db => db.execute(sql`update schema_version set version = 'older'`))
+  const atWork = older.system(db => db.execute(sql`lock table users in access share mode; select pg_sleep(6)`))
+  await (await openDatabase(address)).close()
+  await atWork
+  await older.close()
+})

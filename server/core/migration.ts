@@ -165,16 +165,39 @@ export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
   for (const rule of shapes.flatMap(({ rules }) => rules)) await rowsOf(db, rule)
 }
 
+const tries = 4
+
+/**
+ * Repeats what needs tables for itself while another process works on them. PostgreSQL breaks it off when both wait for
+ * each other, or when it has waited long enough.
+ */
+const untilFree = async (work: () => Promise<void>, left = tries): Promise<void> => {
+  try {
+    await work()
+  } catch (error: any) {
+    const { code } = error.cause ?? error
+    if (!['40P01', '55P03'].includes(code)) throw error
+    if (left > 1) return untilFree(work, left - 1)
+    throw new CannotStart(
+      'An earlier version of the suite works on this database. Stop all its processes, then start this one again.',
+    )
+  }
+}
+
+interface Transactions {
+  transaction(work: (db: Db) => Promise<void>): Promise<void>
+}
+
 /** Updates a database of any earlier version to the tables of this code: completely or not at all. */
-export const updateTables = (
-  database: { transaction(work: (db: Db) => Promise<void>): Promise<void> },
-  fill?: Filling,
-) =>
+export const updateTables = (database: Transactions, fill?: Filling) => untilFree(() => update(database, fill))
+
+const update = (database: Transactions, fill?: Filling) =>
   database.transaction(async db => {
     const { shapes, version } = schema()
     // When servers start together on one database, the first does the work and the others wait, however long it takes.
     await rowsOf(db, `select set_config('statement_timeout', '0', true), set_config('lock_timeout', '0', true)`)
     await rowsOf(db, `select pg_advisory_xact_lock(hashtext('schema'))`)
+    await rowsOf(db, `select set_config('lock_timeout', '5s', true)`)
     await rowsOf(db, 'create table if not exists schema_version (version text not null)')
     // A backup that is restored on another server has the tables, but not the role with its rights.
     const ready = `select from schema_version, pg_roles where version = '${version}' and rolname = '${role}'

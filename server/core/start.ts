@@ -23,6 +23,10 @@ const faults: [RegExp, (detail: string) => string][] = [
     /^(EACCES|EPERM|EROFS|ENOENT|ENOTDIR|EEXIST)$/,
     detail => `Nothing can be written there (${detail}). Make the folder writable, or choose another with DATA_DIR.`,
   ],
+  [
+    /^(57P0\d|08\d{3}|ECONNRESET|EPIPE)$|^Connection terminated/,
+    detail => `The database server has gone away (${detail}). Start it, then try again.`,
+  ],
   [/^(ENOSPC|53100)$/, detail => `The disk is full (${detail}).`],
 ]
 

@@ -3,14 +3,15 @@ import type { TaskClass } from '@server/modules/tasks/classes'
 import type { TaskComment } from '@server/modules/tasks/comments'
 import type { TaskGroup } from '@server/modules/tasks/groups'
 import type { TaskProject } from '@server/modules/tasks/projects'
+import type { Contents } from '@server/modules/tasks/removal'
 import type { MemberRate } from '@server/modules/tasks/rates'
 import type { Task } from '@server/modules/tasks/tasks'
-import { exactSum, valueCasts } from '@contract/values'
+import { valueCasts } from '@contract/values'
 import { computed, ref } from 'vue'
 import { dropped } from '@/components/board/drag-lists'
 import { build } from '@/core/build'
 import type { AnyRecord, Id } from '@/core/crud'
-import type { RequestConfig } from '@/core/http'
+import { apiClient, type RequestConfig } from '@/core/http'
 import { t } from '@/core/i18n'
 import { appStore, collection, type FetchOptions } from '@/core/store'
 
@@ -42,8 +43,9 @@ const withId =
 /**
  * Deleting a project or a group also deletes its tasks and their recorded time, so the question says how much that is.
  */
-const alertMessage = (rows: Pick<TaskProject, 'contents'>[]) => {
-  const [tasks, seconds] = (['tasks', 'seconds'] as const).map(key => exactSum(rows.map(row => row.contents?.[key])))
+const askWithContents = (kind: 'projects' | 'task_groups') => async (ids: Id[]) => {
+  const { data } = await apiClient.get<{ data: Contents }>(`modules/tm/${kind}/contents`, { params: { ids } })
+  const { tasks, seconds } = data.data
   return tasks
     ? t('tm.delete_with_tasks', { tasks, hours: valueCasts.number(seconds / 3600, 1) })
     : 'shared.soft_delete_alert'
@@ -53,7 +55,7 @@ export const useTmStore = appStore(
   'tm',
   'modules/tm',
   {
-    projects: collection<TaskProject>({ alertMessage }),
+    projects: collection<TaskProject>({ alertMessage: askWithContents('projects') }),
     priorities: collection<TaskClass>(),
     statuses: collection<TaskClass>(),
     tags: collection<TaskClass>(),
@@ -165,7 +167,7 @@ export const useTmStore = appStore(
       storeTaskGroup: (body: AnyRecord, config?: RequestConfig) => placed(task_groups.store(body, {}, config)),
       updateTaskGroup: (body: AnyRecord) => placed(task_groups.update(body)),
       deleteTaskGroup: async (id: Id) => {
-        await task_groups.destroy(id, true, { alertMessage })
+        await task_groups.destroy(id, true, { alertMessage: askWithContents('task_groups') })
         removeGroupedGroup(id)
       },
       reorderTaskGroup: (id: Id, new_order: number, after_id?: Id | null) =>

@@ -1,7 +1,7 @@
 import { asc, eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
-import { patch } from '../../core/endpoint'
+import { get, patch } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { linked, one, only, record, shownOnlyWithout, tie, type RecordFrom } from '../../core/record'
 import { resource } from '../../core/resource'
@@ -18,7 +18,6 @@ const path = 'modules/tm/task_groups'
 export const groupRecord = record(groups, {
   project: one('project_id', () => shortProject),
   members: linked(groupMembers, 'group_id', 'member_id', () => shortMember),
-  contents: contentsBy(groups.id),
   is_of_others: shownOnlyWithout('tm_modify_task_groups'),
 })
 
@@ -80,4 +79,10 @@ const reorder = async (context: Context) => {
   return { ...done(context, 'updated'), title: null }
 }
 
-export default [patch(`${path}/{id}/reorder`, reorder, { can: 'tm_modify_task_groups' }), ...groupResource]
+const modifying = { can: 'tm_modify_task_groups' } as const
+
+export default [
+  get(`${path}/contents`, contentsBy(groups.id), modifying),
+  patch(`${path}/{id}/reorder`, reorder, modifying),
+  ...groupResource,
+]

@@ -37,7 +37,6 @@ export const projectRecord = record(projects, {
   members: linked(projectMembers, 'project_id', 'member_id', () => shortMember),
   ...counts,
   completed_tasks_count: countOf(context => and(seenTasks(context), isNotNull(tasks.completed_at))),
-  contents: contentsBy(groups.project_id),
   is_of_others: shownOnlyWithout('tm_modify_projects'),
 })
 
@@ -131,4 +130,9 @@ const people = async (context: Context) => {
   return { data: await shortMember.select(context, found) }
 }
 
-export default [get(`${path}/recent`, recent), get(`${path}/{project_id}/members`, people), ...projectResource]
+export default [
+  get(`${path}/recent`, recent),
+  get(`${path}/contents`, contentsBy(groups.project_id), { can: 'tm_modify_projects' }),
+  get(`${path}/{project_id}/members`, people),
+  ...projectResource,
+]

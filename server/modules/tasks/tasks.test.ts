@@ -194,6 +194,11 @@ test('an assignee completes his task and sets its status; all else takes the rig
   expect(cleared).toMatchObject({ members: [], status: null, completed: true })
 
   await made(maker, `tasks/${task.id}/comments`, { comment: '<p>To the cellar</p>' })
+  const asked = await maker.get(`${tm}/projects/contents?ids[]=${id}`)
+  expect([asked.body.data, (await sara.get(`${tm}/projects/contents?ids[]=${id}`)).status]).toEqual([
+    { tasks: 1, seconds: 0 },
+    403,
+  ])
   expect((await maker.delete(`${tm}/projects/${id}`)).status).toBe(200)
   expect((await here.owner.get(at)).status).toBe(404)
 })
