@@ -108,7 +108,12 @@ export const appRegistry = {
     { name: 'shared.meetings', display_apps: ['opsi'], keys: ['common_meetings_create'] },
     {
       name: 'shared.resources',
-      keys: ['common_modify_currency_exchange_rates', 'common_create_filters', 'crm_delete_templates'],
+      keys: [
+        'common_modify_currency_exchange_rates',
+        'common_create_filters',
+        'crm_delete_templates',
+        'crm_manage_targets',
+      ],
     },
     { name: 'shared.treasuries', display_apps: walletApps, keys: [walletRights.treasuries] },
     { name: 'shared.bank_accounts', display_apps: walletApps, keys: [walletRights.bankAccounts] },

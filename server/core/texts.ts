@@ -37,6 +37,10 @@ const texts = {
   not_json: ['The request could not be read', 'تعذرت قراءة الطلب'],
   not_found: ['This record does not exist', 'هذا السجل غير موجود'],
   forbidden: ['You do not have permission to do this', 'ليست لديك صلاحية للقيام بهذا الإجراء'],
+  own_earnings: [
+    'What you earn or hold yourself can only be changed by somebody else',
+    'لا يمكن تعديل ما تتقاضاه أو تعهد به بنفسك إلا بواسطة شخص آخر',
+  ],
   rights_not_held: [
     'You can only grant or revoke apps and permissions that you have yourself',
     'لا يمكنك منح التطبيقات والصلاحيات أو سحبها إلا إذا كانت ممنوحة لك',

@@ -61,6 +61,15 @@ export const accessTo = ({ path, type, columns, options }: Described) => {
     return (row: AnyRow) => onlyOwn && row[options.member ?? 'member_id'] !== context.member?.id
   }
 
+  const ownEarnings = (context: Context) => (context.member?.is_owner ? undefined : options.earnings?.(context))
+
+  /** Called before and after a change, so that nobody makes a record his own by it either. */
+  const refuseOwnEarnings = async (context: Context, ids: unknown[]) => {
+    const own = ownEarnings(context)
+    if (own && (await context.db.$count(table, and(among(columns.id, ids), own))))
+      throw new Refusal(403, 'own_earnings')
+  }
+
   /** All of these rows or none. For a change they are locked until the transaction ends. */
   const find = async (context: Context, given: unknown[], action: Action = 'view'): Promise<AnyRow[]> => {
     const ids = [...new Set(given.map(asId))]
@@ -77,7 +86,10 @@ export const accessTo = ({ path, type, columns, options }: Described) => {
       await find(context, ids)
       throw forbidden()
     }
-    if (action !== 'view' && rows.some(mustBeOwn(context, action))) throw forbidden()
+    if (action !== 'view') {
+      if (rows.some(mustBeOwn(context, action))) throw forbidden()
+      await refuseOwnEarnings(context, ids)
+    }
     return rows
   }
 
@@ -85,9 +97,11 @@ export const accessTo = ({ path, type, columns, options }: Described) => {
   const markOthers = async <Found extends AnyRow[]>(context: Context, records: Found) => {
     if (!records.length || !context.member || context.member.is_owner || 'is_of_others' in type.fields) return records
     const readsMore = options.hasReaders || context.can(...widening, ...keysForAll(rights.view))
-    const changeable = readsMore
-      ? await visible({ ...context, query: {} }, 'update').catch(noneAfterRefusal)
-      : undefined
+    const earned = ownEarnings(context)
+    const changeable = and(
+      readsMore ? await visible({ ...context, query: {} }, 'update').catch(noneAfterRefusal) : undefined,
+      earned && sql`(${earned}) is not true`,
+    )
     const unreached = await outside(table as any, () => changeable)(context, records as any)
     const ofOthers = mustBeOwn(context, 'update')
     const changing = [keysOf(rights.update) ?? []].flat()
@@ -98,7 +112,7 @@ export const accessTo = ({ path, type, columns, options }: Described) => {
     return records
   }
 
-  return { visible, mustBeOwn, find, markOthers }
+  return { visible, mustBeOwn, find, refuseOwnEarnings, markOthers }
 }
 
 export type RowAccess = ReturnType<typeof accessTo>

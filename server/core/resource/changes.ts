@@ -40,7 +40,7 @@ export const refuseChanged = ({ unchanged_since }: AnyRow, { updated_at }: AnyRo
   refuseStale(unchanged_since, updated_at)
 
 /** Creating, changing and deleting the records of a resource. */
-export const changesOf = ({ path, type, columns, options }: Described, { find }: RowAccess) => {
+export const changesOf = ({ path, type, columns, options }: Described, { find, refuseOwnEarnings }: RowAccess) => {
   const { table } = type
   const { fields } = options
   const kinds = Object.entries(options.lines ?? {})
@@ -96,6 +96,7 @@ export const changesOf = ({ path, type, columns, options }: Described, { find }:
       .values(values as any)
       .returning()) as AnyRow[]
     await storeRest(row)
+    await refuseOwnEarnings(context, [row.id])
     const saved = await full(context, row)
     await tell(context, { name: 'created', record: saved })
     return saved
@@ -112,6 +113,7 @@ export const changesOf = ({ path, type, columns, options }: Described, { find }:
       .where(eq(columns.id, before.id))
       .returning()) as AnyRow[]
     const changes = await storeRest(row)
+    await refuseOwnEarnings(context, [row.id])
     const saved = await full(context, row)
     await tell(context, { name: 'updated', record: saved, before, after: row, changes })
     return saved

@@ -78,6 +78,11 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
   /** The column with the member to whom the record belongs. Callers then see only the records of members whom they may see. */
   member?: Name<T>
+  /**
+   * The records that say what the caller himself earns. Only somebody else sets them, or the owner; he can read them like
+   * any other.
+   */
+  earnings?: (context: Context) => SQL
   /** Some callers can only read records: approvers, and members without the right to change any. */
   hasReaders?: true
   /** Members who work in this app can read these records too, without any right. */

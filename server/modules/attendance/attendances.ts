@@ -12,7 +12,15 @@ import { asDate, asId } from '../../core/query'
 import { one, only, record, withheld, type Field, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { faultOfCustomer, shortCustomer } from '../customers'
-import { hrPath, mayChangePay, shiftRecord, shortEmployee, texts as peopleTexts, type ShiftRow } from '../people'
+import {
+  hrPath,
+  isHimself,
+  mayChangePay,
+  shiftRecord,
+  shortEmployee,
+  texts as peopleTexts,
+  type ShiftRow,
+} from '../people'
 import { attendanceShifts, employees, employeeShifts, hrBranches, type EmployeeRow } from '../people/tables'
 import { settingValue } from '../settings/values'
 import { findVisibleSupplier, shortSupplier } from '../suppliers'
@@ -106,11 +114,12 @@ const runningAt = async (context: Context, employee_id: number, at: Date) => {
   return latest?.isRunning ? latest.row : undefined
 }
 
-/** The chosen time if the caller may choose one; otherwise now. */
-const wantedTime = (context: Context) => {
+/** The chosen time if the caller may choose one; otherwise now. Nobody chooses his own. */
+const wantedTime = async (context: Context, employee: EmployeeRow) => {
   const { attendance_at } = context.body
   if (attendance_at === undefined || attendance_at === null || attendance_at === '') return now(context)
   if (!context.can(mayChoose)) throw forbidden()
+  if (await isHimself(context, employee.id)) throw new Refusal(403, texts.own_time)
   const chosen = asDate(attendance_at)
   if (!chosen || !isPlausibleDate(chosen)) throw invalid({ attendance_at: 'wrong' })
   return chosen
@@ -182,7 +191,7 @@ const subject = async (context: Context) => {
 export const checkIn = async (context: Context) => {
   const { db, body } = context
   const employee = await subject(context)
-  const at = wantedTime(context)
+  const at = await wantedTime(context, employee)
   if (at > now(context)) throw invalid({ attendance_at: texts.lies_ahead }, texts.lies_ahead)
   const latest = await latestAt(context, employee.id, at)
   if (latest?.isRunning) return { data: await find(context, latest.row.id) }
@@ -221,8 +230,9 @@ const close = async (context: Context, { id, employee_id, day }: AttendanceRow, 
 }
 
 /** The attendance that a check-out ends, and the time of its end. */
-const endOf = async (context: Context, employee_id: number) => {
-  const [chosen, present] = [wantedTime(context), now(context)]
+const endOf = async (context: Context, employee: EmployeeRow) => {
+  const [{ id: employee_id }, present] = [employee, now(context)]
+  const chosen = await wantedTime(context, employee)
   if (chosen > present) throw invalid({ attendance_at: texts.lies_ahead }, texts.lies_ahead)
   const running = await runningAt(context, employee_id, chosen)
   if (running && chosen > running.checkin_at) return { row: running, checkout_at: chosen }
@@ -234,7 +244,7 @@ const endOf = async (context: Context, employee_id: number) => {
 
 export const checkOut = async (context: Context) => {
   const employee = await subject(context)
-  const { row, checkout_at } = await endOf(context, employee.id)
+  const { row, checkout_at } = await endOf(context, employee)
   const checkout_place = await placeOf(context, employee, row.shift_type)
   return done(context, texts.checked_out, await close(context, row, { checkout_at, checkout_place }))
 }

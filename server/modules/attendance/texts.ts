@@ -6,6 +6,10 @@ export const texts = defineTexts({
     'A field shift needs the customer or supplier who is visited',
     'يجب تحديد العميل أو المورد الذي تتم زيارته في الوردية الميدانية',
   ],
+  own_time: [
+    'The time of your own check-in or check-out can only be chosen by somebody else',
+    'لا يمكن تحديد وقت حضورك أو انصرافك إلا بواسطة شخص آخر',
+  ],
   lies_ahead: ['A check-in or check-out cannot lie in the future', 'لا يمكن تسجيل الحضور أو الانصراف في وقت مستقبلي'],
   already_recorded: ['The attendance at this time has already been recorded', 'تم تسجيل الحضور في هذا الوقت من قبل'],
   not_checked_in: [

@@ -94,6 +94,25 @@ export const faultOfCurrency = async (context: Context, currency: string, before
   if (currency !== base && !(await context.db.$count(rates, known))) return noRate(currency)
 }
 
+/** A typed rate may differ from that of its day by a tenth. */
+const freedom = 0.1
+
+/**
+ * Whoever may not set the company's rates types none that is far from the rate of the day: a sale would be worth a
+ * thousand times its price. Where no rate is known, any may be typed, and a document keeps the one it has.
+ */
+export const checkTypedRate = async (
+  context: Context,
+  { currency, currency_rate }: { currency: string; currency_rate: number },
+  before?: { currency: string; currency_rate: number },
+  date?: Date | string,
+) => {
+  if (context.can(right) || (currency === before?.currency && currency_rate === before.currency_rate)) return
+  const known = await rateOn(context, currency, date)
+  if (known && Math.abs(currency_rate / known - 1) > freedom)
+    throw invalid({ currency_rate: filled(texts.rate_too_far, { rate: known }) })
+}
+
 /** The exchange rate to store with a document: the one that was sent, or the one it has, or the rate on its date. */
 export const documentRate = async (
   context: Context,
@@ -107,6 +126,7 @@ export const documentRate = async (
   const known = given ?? (currency === before?.currency ? before.currency_rate : await rateOn(context, currency, date))
   const rate = valueCasts.number(known ?? 0, 8)
   if (!(rate > 0)) throw invalid({ currency_rate: 'above_zero' })
+  await checkTypedRate(context, { currency, currency_rate: rate }, before, date)
   return rate
 }
 

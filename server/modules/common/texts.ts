@@ -10,6 +10,10 @@ export const texts = defineTexts({
     'يوجد دائمًا فرع افتراضي واحد. لتغييره، اجعل فرعًا آخر هو الافتراضي',
   ],
   last_branch: ['The last active branch cannot be deactivated', 'لا يمكن إلغاء تفعيل آخر فرع نشط'],
+  rate_too_far: [
+    'The exchange rate of that day is {rate}. Only those who may change exchange rates can enter one that differs by more than 10%',
+    'سعر صرف ذلك اليوم هو {rate}. لا يمكن إدخال سعر يختلف عنه بأكثر من 10% إلا لمن لديه صلاحية تعديل أسعار الصرف',
+  ],
   partner_failed: [
     'The external service did not respond. Please try again later',
     'لم تستجب الخدمة الخارجية. يرجى المحاولة لاحقًا',

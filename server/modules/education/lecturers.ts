@@ -1,8 +1,9 @@
+import { eq } from 'drizzle-orm'
 import { during, resource } from '../../core/resource'
 import { staffPath } from './access'
 import { renewFees } from './fees'
 import { lecturerRecord, roomRecord } from './record'
-import { rooms } from './tables'
+import { lecturers as lecturersTable, rooms } from './tables'
 
 const lecturers = resource(`${staffPath}/lecturers`, lecturerRecord, {
   fields: ['name', 'member_id', 'cost_type', 'cost_amount'],
@@ -13,6 +14,7 @@ const lecturers = resource(`${staffPath}/lecturers`, lecturerRecord, {
     delete: 'lms_modify_lecturers',
   },
   alsoForPickers: { names: ['id', 'name', 'member_id'] },
+  earnings: ({ member }) => eq(lecturersTable.member_id, member!.id),
   search: ['name'],
   check: (_context, { cost_amount = 0 }) => (cost_amount < 0 ? { cost_amount: 'not_negative' } : undefined),
   async saved(context, lecturer, _body, before) {

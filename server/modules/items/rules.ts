@@ -17,12 +17,20 @@ const amounts = ['price', 'cost', 'commission_rate', 'minimum_amount', 'lifetime
 
 export const mayPrice = ({ member, can }: Context) => !isBoundToPrices({ isOwner: Boolean(member?.is_owner), can })
 
+/** Sellers earn by the commissions of items, so they are set by those who set targets. */
+const isOtherCommission = (item: Partial<Item>, before?: Item) => {
+  const [next, former] = [item.commission_rate ?? 0, before?.commission_rate ?? 0]
+  return next !== former || (next !== 0 && item.commission_type !== before?.commission_type)
+}
+
 /** Finds mistakes in an item from a form or a spreadsheet. */
 export const itemFaults = (context: Context, values: Partial<Item>, before?: Item) => {
   const item = { ...before, ...values }
   const errors: FieldErrors = {}
   for (const field of amounts) if (Number(values[field]) < 0) errors[field] = 'not_negative'
   if (before && item.price !== before.price && !mayPrice(context)) errors.price = texts.price_fixed
+  if (isOtherCommission(item, before) && !context.can('crm_manage_targets'))
+    errors.commission_rate = texts.commission_fixed
   if (item.commission_type !== 'flat' && Number(item.commission_rate) > 100)
     errors.commission_rate = texts.above_hundred
   if (values.is_service && before && before.avg_cost !== null) errors.is_service = texts.has_been_stocked

@@ -1,6 +1,10 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
+  commission_fixed: [
+    'Commissions are set by those who may manage targets',
+    'لا يحدد العمولات إلا من لديه صلاحية إدارة الأهداف',
+  ],
   above_hundred: ['A percentage cannot be above 100', 'لا يمكن أن تزيد النسبة على 100'],
   has_been_stocked: [
     'This item has been in stock, so it cannot become a service',

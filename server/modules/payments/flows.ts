@@ -7,7 +7,7 @@ import { now } from '../../core/dates'
 import { invalid, Refusal } from '../../core/refusal'
 import * as books from '../books'
 import { credit, debit, reversed, walletOf, type AccountRef, type Line, type Role, type WalletIds } from '../books'
-import { baseCurrency, isCurrency } from '../common/exchange-rates'
+import { baseCurrency, checkTypedRate, isCurrency } from '../common/exchange-rates'
 import { changeRow, named, refused, rowOf } from './rows'
 import { expenses, revenues, type ExpenseRow, type MethodDetails, type RevenueRow } from './tables'
 import { texts } from './texts'
@@ -58,6 +58,7 @@ export const movement = async (context: Context, values: MovementValues, before?
       : (values.currency_rate ??
         (rateStands ? before.currency_rate : await books.requiredRate(context, currency, paid_at)))
   if (!(currency_rate > 0)) throw invalid({ currency_rate: 'above_zero' })
+  await checkTypedRate(context, { currency, currency_rate }, before, paid_at)
   const check_number = method === 'check' && given.details?.check_number
   return {
     amount,

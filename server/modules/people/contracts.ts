@@ -5,6 +5,7 @@ import { attachedFiles } from '../files/record'
 import { shortMember } from '../team/members'
 import { templateEndpoints } from '../printing/templates'
 import { hrPath, shortDepartment } from './organization'
+import { aboutCaller } from './own'
 import { contractFields, contracts, contractTemplates, employees, type EmployeeRow } from './tables'
 
 const path = `${hrPath}/contracts`
@@ -58,6 +59,7 @@ export default [
       custom: byOwnValues(contractFields, contracts.custom),
     },
     rights: { view: sees, create: sees, update: sees, delete: 'hr_delete_contracts' },
+    earnings: aboutCaller(contracts.employee_id),
     complete: completeContractFields(contractFields),
   }),
   ...ownFieldEndpoints(`${path}/fields`, contractFields, {

@@ -4,6 +4,7 @@ import { one, only, record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import { shortEmployee } from './employees'
 import { faultOfName, hrPath } from './organization'
+import { aboutCaller } from './own'
 import { custodyProperties, employeeCustodies } from './tables'
 import { texts } from './texts'
 
@@ -33,6 +34,7 @@ export default [
     fields: ['employee_id', 'property_id', 'receive_date', 'return_date'],
     filters: ['employee_id'],
     where: { date_range: (range, context) => during(employeeCustodies.receive_date, range, context) },
+    earnings: aboutCaller(employeeCustodies.employee_id),
     order: [desc(employeeCustodies.receive_date), desc(employeeCustodies.id)],
     rights: { view: right, create: right, update: right, delete: right },
     check(context, values, before) {

@@ -7,12 +7,13 @@ import { get, post } from '../../core/endpoint'
 import { asIds } from '../../core/query'
 import { idsOf, linked, one, only, record, tie, withheld, type Field, type RecordFrom } from '../../core/record'
 import { Refusal, type FieldErrors } from '../../core/refusal'
-import { equals, matches, resource } from '../../core/resource'
+import { differ, equals, matches, resource } from '../../core/resource'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortMember } from '../team/members'
 import { withOneApp } from '../team/staff'
 import { monthlyFigures } from './months'
 import { fullBranch, hrPath, shortDepartment } from './organization'
+import { isHimself } from './own'
 import { itemsWithAmounts, readItemsValues } from './salary-items'
 import { shiftRecord } from './shifts'
 import { toldTo } from '../../core/told'
@@ -117,9 +118,12 @@ export const checkAmounts = (values: Partial<EmployeeRow>): FieldErrors => {
 /** An employee can read his own pay and ratings. So linking an employee to a member decides who can read them. */
 const checkLink = ({ can, member }: Context, member_id: number | null, before?: EmployeeRow) => {
   if (member_id === (before?.member_id ?? null) || member!.is_owner) return
-  if (before?.member_id === member!.id) throw new Refusal(403, texts.own_link)
-  if (member_id && !can(maySeePay) && (before || member_id === member!.id)) throw new Refusal(403, texts.link_kept)
+  if ([before?.member_id, member_id].includes(member!.id)) throw new Refusal(403, texts.own_link)
+  if (member_id && before && !can(maySeePay)) throw new Refusal(403, texts.link_kept)
 }
+
+/** What decides how much an employee earns, besides his shifts. */
+const earning = [...payFields, 'yearly_remaining_vacations'] as const
 
 export const employeeResource = resource(path, settingsRecord, {
   methods: ['get', 'update'],
@@ -132,6 +136,8 @@ export const employeeResource = resource(path, settingsRecord, {
     if (!can(maySeePay) || !can(mayChangePay)) for (const name of payFields) delete values[name]
     if (values.salary_items_values)
       values.salary_items_values = await readItemsValues(context, values.salary_items_values)
+    if (before && differ(values, before, ...earning) && (await isHimself(context, before.id)))
+      throw new Refusal(403, 'own_earnings')
   },
   check: (_context, values) => checkAmounts(values),
   async saved(context, { id }, body) {
@@ -142,7 +148,9 @@ export const employeeResource = resource(path, settingsRecord, {
       .select({ id: attendanceShifts.id })
       .from(attendanceShifts)
       .where(among(attendanceShifts.id, wanted))
-    return tie(context, employeeShifts, { employee_id: id }, 'shift_id', idsOf(known) as number[])
+    const changes = await tie(context, employeeShifts, { employee_id: id }, 'shift_id', idsOf(known) as number[])
+    if (Object.keys(changes).length && (await isHimself(context, id))) throw new Refusal(403, 'own_earnings')
+    return changes
   },
 })
 

@@ -30,6 +30,7 @@ import { settingValue } from '../settings/values'
 import { activeMembers, teamsAbove } from '../team/access'
 import { members, teamMembers } from '../team/tables'
 import { shortEmployee } from './employees'
+import { isHimself, ownEmployees } from './own'
 import { employees } from './tables'
 import { texts } from './texts'
 
@@ -85,14 +86,7 @@ const approversFor = async (context: Context, employee_id: number) => {
 
 /** Whether the caller may record what this employee has received or paid back. */
 export const executesFor = async (context: Context, employee_id: number) =>
-  context.can(executes) &&
-  (context.member!.is_owner || !(await ownEmployees(context)).some(({ id }) => id === employee_id))
-
-const ownEmployees = ({ db, member }: Context) =>
-  db
-    .select({ id: employees.id })
-    .from(employees)
-    .where(eq(employees.member_id, member?.id ?? 0))
+  context.can(executes) && !(await isHimself(context, employee_id))
 
 interface Reader {
   row(context: Context, id: unknown): Promise<{ id: number }>
@@ -128,10 +122,10 @@ export const orderKind = <Row extends OrderRow>(
   const isApproved = async ({ db }: Context, id: number) =>
     (await db.$count(table, and(eq(table.id, id), inArray(table.id, approvedRecords({ db } as Context, model))))) > 0
 
-  /** Whether these values change the terms. */
-  const differs = (values: Readonly<Partial<Row>>, before: Row) =>
-    (['employee_id', ...terms] as const).some(
-      term => values[term] !== undefined && !isDeepStrictEqual(values[term], before[term]),
+  /** Whether these values change the terms, or these fields. */
+  const differs = (values: Readonly<Partial<Row>>, before: Row, ...fields: readonly (keyof Row & string)[]) =>
+    (fields.length ? fields : (['employee_id', ...terms] as const)).some(
+      field => values[field] !== undefined && !isDeepStrictEqual(values[field], before[field]),
     )
 
   /**
@@ -143,6 +137,8 @@ export const orderKind = <Row extends OrderRow>(
     const drop = (names: readonly (keyof Row)[]) => names.forEach(name => delete values[name])
     const approved = before && (await isApproved(context, before.id))
     if (!can(executes) || !approved) drop(['apply_status', 'apply_notes'])
+    else if (differs(values, before, 'apply_status') && (await isHimself(context, before.employee_id)))
+      throw new Refusal(403, 'own_earnings')
     if (can(forAll)) {
       Object.assign(values, await readInput(context, table, ['employee_id'], body, { partial: Boolean(before) }))
       return true

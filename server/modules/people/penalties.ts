@@ -6,6 +6,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { shortMember } from '../team/members'
 import { shortEmployee } from './employees'
 import { hrPath, shortPenaltyType } from './organization'
+import { aboutCaller } from './own'
 import { employeePenalties } from './tables'
 
 export const penaltyRecord = record(employeePenalties, {
@@ -25,6 +26,7 @@ export default resource(`${hrPath}/employee-penalties`, penaltyRecord, {
   where: { date_range: (range, context) => during(employeePenalties.date, range, context) },
   order: [desc(employeePenalties.date), desc(employeePenalties.id)],
   rights: { view: right, create: right, update: right, delete: right },
+  earnings: aboutCaller(employeePenalties.employee_id),
   async complete(context, values, before) {
     enteredBy('creator_id')(context, values, before)
     if (values.amount !== undefined) values.amount = roundMoney(values.amount, await baseCurrency(context))

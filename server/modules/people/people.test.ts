@@ -303,6 +303,57 @@ test('nobody but the owner settles what he has asked for himself', async () => {
   expect([await settle(hr), (await hr.delete(address(mine))).status, await settle(owner)]).toEqual([403, 403, 200])
 })
 
+test('nobody sets what he earns himself, and somebody else or the owner does', async () => {
+  const { owner, colleague, hire } = await office()
+  const clerk = await colleague(
+    'hr_view_employees',
+    'hr_view_employee_salaries',
+    'hr_update_employee_salaries',
+    'hr_view_salary_penalties',
+    'hr_view_employee_custodies',
+    'hr_checkin_employee_attendance',
+  )
+  const [own, other] = [await hire({ member_id: clerk.id, basic_salary_amount: 5000 }), await hire()]
+  const { id: shift } = await owner.create(`${at}/attendance-shifts`, {
+    name: 'Late',
+    type: 'in',
+    start: '2026-03-02T10:00:00Z',
+    end: '2026-03-02T18:00:00Z',
+  })
+  const { id: property_id } = await owner.create(`${at}/custody-properties`, { name: 'Laptop' })
+  const { id: penalty_type_id } = await owner.create(`${at}/penalty-types`, { name: 'Late' })
+  const records = {
+    'employee-salaries': { month: '2026-03-15', bonus_amount: 9000 },
+    'employee-penalties': { penalty_type_id, amount: 100, date: '2026-03-02' },
+    'employee-custodies': { property_id, receive_date: '2026-03-02' },
+  }
+  for (const [path, values] of Object.entries(records)) {
+    const { id } = await owner.create(`${at}/${path}`, { ...values, employee_id: own })
+    const { id: his } = await clerk.create(`${at}/${path}`, { ...values, employee_id: other })
+    const tried = [
+      await clerk.delete(`${at}/${path}/${id}`),
+      await clerk.put(`${at}/${path}/${id}`, { employee_id: other }),
+      await clerk.put(`${at}/${path}/${his}`, { employee_id: own, month: '2026-05-15' }),
+      await clerk.post(`${at}/${path}`, { ...values, month: '2026-04-15', employee_id: own }),
+    ]
+    expect([path, ...tried.map(({ status }) => status)]).toEqual([path, 403, 403, 403, 403])
+    expect((await clerk.get(`${at}/${path}/${id}`)).body.data.is_of_others).toBe(true)
+    expect((await clerk.delete(`${at}/${path}/${his}`)).status).toBe(200)
+  }
+  const change = async (id: number, values: object) =>
+    (await clerk.post(`${at}/employees/${id}/settings`, values)).status
+  for (const [values, status] of [
+    [{ basic_salary_amount: 50_000 }, 403],
+    [{ bank_iban: 'EG38' }, 403],
+    [{ yearly_remaining_vacations: 30 }, 403],
+    [{ attendance_shifts_ids: [shift] }, 403],
+    [{ home_address: 'Dokki', basic_salary_amount: 5000, attendance_shifts_ids: [] }, 200],
+  ] as const)
+    expect([values, await change(own, values), await change(other, values)]).toEqual([values, status, 200])
+  const early = { attendance_at: '2026-03-02T08:00:00Z' }
+  expect((await clerk.post(`${at}/attendances/check-in`, early)).status).toBe(403)
+})
+
 test('departments form a tree without circles, and stay as long as somebody needs them', async () => {
   const { owner, hire } = await office()
   const add = async (name: string, parent_department_id?: number) =>

@@ -12,6 +12,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { shortMember } from '../team/members'
 import { attendanceOf, daysOfMonth, penaltiesIn, salaryDay, type MonthOfAttendance } from './months'
 import { hrPath, shortDepartment } from './organization'
+import { aboutCaller } from './own'
 import { penaltyRecord, type PenaltyOfRecord } from './penalties'
 import { faultOfRepayment, giveBack, payBack } from './repayment'
 import { itemsWithAmounts, readItemsValues, taxOn } from './salary-items'
@@ -118,6 +119,7 @@ export const salaryResource = resource(path, salaryRecord, {
   },
   order: [desc(employeeSalaries.month), desc(employeeSalaries.id)],
   rights: { view: sees, create: changes, update: changes, delete: changes },
+  earnings: aboutCaller(employeeSalaries.employee_id),
   sheet,
   rangedExport: 'GET',
   async complete(context, values, before) {

@@ -29,6 +29,7 @@ const list = (context: Context) =>
     { sort: ['name'], ascending: true },
   )
 
+/** The standards say how many visits a representative owes, so they are set by those who set his targets. */
 const store = async (context: Context) => {
   const given = (await readInput(context, visitStandards, ['name', 'visit_standard'], context.body)) as CrmCustomerClass
   if (given.visit_standard < 0) throw invalid({ visit_standard: 'wrong' })
@@ -41,4 +42,4 @@ const store = async (context: Context) => {
   return done(context, 'updated', given)
 }
 
-export default [get(path, list), post(path, store)]
+export default [get(path, list), post(path, store, { can: 'crm_manage_targets' })]

@@ -103,8 +103,16 @@ export const faultsOfLines = async (context: Context, order: OrderRow, lines: Or
   return errors
 }
 
-/** Works out all values of the lines and returns the order's totals. */
-export const priceOrder = async (context: Context, order: OrderRow, lines: OrderLine[]) => {
+/**
+ * Works out all values of the lines and returns the order's totals. A line that stays as it was keeps its commission,
+ * whatever its item has come to give since.
+ */
+export const priceOrder = async (
+  context: Context,
+  order: OrderRow,
+  lines: OrderLine[],
+  former: Pick<OrderLine, 'id' | 'item_id' | 'quantity' | 'total_amount' | 'commission'>[] = [],
+) => {
   const [catalog, base] = [await catalogOf(context, lines), await baseCurrency(context)]
   for (const line of lines) {
     const item = catalog.get(line.item_id)
@@ -117,7 +125,15 @@ export const priceOrder = async (context: Context, order: OrderRow, lines: Order
     Object.assign(line, figures[index], { share: shares[index] })
     // Uses the value as it will be stored, so that reports by order and by line agree.
     line.cost = valueCasts.number(line.cost, 4)
-    line.commission = item ? roundMoney(commissionOn(item, { ...line, amount: line.total_amount }), base) : 0
+    const unchanged = former.find(
+      ({ id, item_id, quantity, total_amount }) =>
+        id === line.id &&
+        item_id === line.item_id &&
+        quantity === line.quantity &&
+        total_amount === valueCasts.number(line.total_amount, 4),
+    )
+    line.commission =
+      unchanged?.commission ?? (item ? roundMoney(commissionOn(item, { ...line, amount: line.total_amount }), base) : 0)
   }
 
   const inBase = (amount: number) => roundMoney(amount * order.currency_rate, base)

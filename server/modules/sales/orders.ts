@@ -66,9 +66,10 @@ const checkDelivered = async (context: Context, order: OrderRow, before: OrderRo
   }
 }
 
-const complete: Options['complete'] = async (context, values, before, { items }) => {
+const complete: Options['complete'] = async (context, values, before, { items }, former) => {
   await holdBooks(context)
-  values.currency_rate = await documentRate(context, values.currency ?? before!.currency, values.currency_rate, before)
+  const currency = values.currency ?? before!.currency
+  values.currency_rate = await documentRate(context, currency, values.currency_rate, before, before?.created_at)
   if (!before) {
     const { number, code } = await nextOrderNumber(context)
     const branch_id = await workingBranch(context)
@@ -76,7 +77,7 @@ const complete: Options['complete'] = async (context, values, before, { items })
     Object.assign(values, origin, { number, code: values.code ?? code, branch_id })
   }
   await nameLines(context, items)
-  Object.assign(values, await priceOrder(context, { ...before, ...values } as OrderRow, items))
+  Object.assign(values, await priceOrder(context, { ...before, ...values } as OrderRow, items, former.items))
 }
 
 /** What the invoice has taken from the order. While there is an invoice, it cannot be changed. */

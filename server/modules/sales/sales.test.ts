@@ -13,6 +13,7 @@ import { customers } from '../customers/tables'
 import { defineLinkable } from '../items'
 import { revenues } from '../payments/tables'
 import { renewSubscriptions } from './subscriptions'
+import { salesOrderItems } from './tables'
 
 const orders = 'modules/common/resources/sales-orders'
 const [installments, subscriptions, offers] = ['scheduled-payments', 'subscriptions', 'offers'].map(
@@ -248,6 +249,30 @@ test('money that was taken stays, whichever way somebody tries to take it back',
   // A higher price takes nothing back.
   expect((await karim.put(path, cheaper(95))).status).toBe(200)
   expect((await mona.put(path, cheaper(50))).status).toBe(200)
+})
+
+test('a seller earns by the commission of the day on which he sold, and by the rate of that day', async () => {
+  const { owner, seller, sell, item, line, ...here } = await shop()
+  const karim = await seller()
+  const path = `modules/common/resources/items/${item.id}`
+  expect((await karim.put(path, { commission_rate: 100 })).body.errors).toHaveProperty('commission_rate')
+  expect((await karim.put(path, { commission_rate: 2, name: 'Oak chair' })).status).toBe(200)
+  const order = (await sell({}, karim)).body.data
+  await owner.put(path, { commission_rate: 100 })
+  const commissionAfter = async (change: object) => {
+    expect((await karim.put(`${orders}/${order.id}`, change)).status).toBe(200)
+    const [{ commission }] = await asOwner(here, ({ db }) => db.select().from(salesOrderItems))
+    return commission
+  }
+  expect(await commissionAfter({ notes: 'Urgent', items: order.items })).toBe(4)
+
+  const typed = async (currency_rate: number, by = karim) =>
+    (await sell({ currency: 'USD', currency_rate, items: [line()] }, by)).status
+  expect(await typed(5000)).toBe(200)
+  const rates = 'modules/common/resources/currency-exchange-rates'
+  await owner.create(rates, { from_currency: 'USD', to_currency: 'EGP', rate: 50, starts_at: past })
+  expect([await typed(5000), await typed(56), await typed(0.5), await typed(54)]).toEqual([422, 422, 422, 200])
+  expect(await typed(60, await seller('common_modify_currency_exchange_rates'))).toBe(200)
 })
 
 test('who still sees an installment as it was before it was collected takes nothing back', async () => {

@@ -1,10 +1,11 @@
-import { asc, eq } from 'drizzle-orm'
+import { asc, eq, inArray } from 'drizzle-orm'
+import type { Purpose } from '../../core/access'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { resource } from '../../core/resource'
 import { commissionRecord, schemaRecord } from './record'
-import { commissions, commissionSchemas } from './tables'
+import { commissions, commissionSchemas, targets } from './tables'
 import { belowZero, manage, managing } from './targets'
 import { texts } from './texts'
 
@@ -16,16 +17,23 @@ const schemas = resource(path, schemaRecord, {
   search: ['name'],
   order: [asc(commissionSchemas.id)],
   rights: { ...managing, view: manage },
+  // Whoever has a target with this schema earns by it.
+  earnings: ({ db, member }) =>
+    inArray(
+      commissionSchemas.id,
+      db.select({ id: targets.schema_id }).from(targets).where(eq(targets.representative_id, member!.id)),
+    ),
 })
 
-const schemaId = async (context: Context) => (await schemas.row(context, context.params.schema)).id
+const schemaId = async (context: Context, purpose?: Purpose) =>
+  (await schemas.row(context, context.params.schema, purpose)).id
 
 const rules = resource(rulesPath, commissionRecord, {
   methods: ['delete'],
   fields: ['rule', 'reference', 'rule_from', 'rule_to', 'type', 'amount'],
-  scope: async context => eq(commissions.schema_id, await schemaId(context)),
+  scope: async (context, purpose) => eq(commissions.schema_id, await schemaId(context, purpose)),
   rights: managing,
-  complete: async (context, values) => (values.schema_id = await schemaId(context)),
+  complete: async (context, values) => (values.schema_id = await schemaId(context, 'update')),
   check(_context, values, before) {
     const { rule, rule_from = 0, rule_to = 0 } = { ...before, ...values }
     if (rule === 'between' && rule_to < rule_from) return { rule_to: texts.ends_too_early }

@@ -150,3 +150,27 @@ test('a leader sets targets for his team alone, and a member follows his own', a
   })
   expect((await leader.get(`${targets}/member`)).body.data).toMatchObject({ target: null, todayCalls: 0 })
 })
+
+test('a leader sets neither her own target nor the commission that it pays', async () => {
+  const { owner, karim, seller } = await office()
+  const leader = await seller('crm_manage_targets')
+  const schemas = 'modules/crm/target-commission-schemas'
+  const rule = { id: 'new', rule: 'more_than', type: 'sales_percent', amount: 1.5 }
+  const [hers, theirs] = [
+    await leader.create(schemas, { name: 'Hers' }),
+    await leader.create(schemas, { name: 'Team' }),
+  ]
+  const { id } = await leader.create(`${schemas}/${hers.id}/commissions`, rule)
+  const month = { start_date: '2026-03-01', end_date: '2026-03-31' }
+  expect((await leader.post(targets, { ...month, representative_id: leader.id })).status).toBe(403)
+  const own = await owner.create(targets, { ...month, representative_id: leader.id, schema_id: hers.id })
+  await owner.create(targets, { ...month, representative_id: karim.id, schema_id: theirs.id })
+  const tried = [
+    await leader.put(`${targets}/${own.id}`, { schema_id: theirs.id }),
+    await leader.post(`${schemas}/${hers.id}/commissions`, { ...rule, id, amount: 50 }),
+    await leader.post(`${schemas}/${hers.id}/commissions`, rule),
+    await leader.delete(`${schemas}/${hers.id}/commissions/${id}`),
+    await leader.post(`${schemas}/${theirs.id}/commissions`, rule),
+  ]
+  expect(tried.map(({ status }) => status)).toEqual([403, 403, 403, 403, 200])
+})

@@ -103,6 +103,7 @@ const targetResource = resource(path, targetRecord, {
   ],
   member: 'representative_id',
   rights: managing,
+  earnings: ({ member }) => eq(targets.representative_id, member!.id),
   order: [desc(targets.start_date), desc(targets.id)],
   where: {
     date_range: (range, context) => overlapping(asMonths(range, context)),

@@ -49,6 +49,7 @@ const listedRates = resource(path, rateRecord, {
   scope: () => listed,
   rights: { view: 'tm_view_members_info', update: change.can },
   order: [asc(rates.id)],
+  earnings: ({ member }) => eq(rates.member_id, member!.id),
   check: (_context, { hourly_rate }) => {
     if (hourly_rate === null) return { hourly_rate: 'required' }
     if (hourly_rate !== undefined && hourly_rate < 0) return { hourly_rate: 'not_negative' }
