@@ -1,10 +1,9 @@
 import { modelClass } from '@contract/models'
+import { groupsOf } from '@contract/groups'
 import { exactSum, sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { expect } from 'vitest'
 import { asOwner } from '../core/callers'
-import invoicesProof from '../modules/invoices/proof'
-import salesProof from '../modules/sales/proof'
 import type { Caller } from './company'
 import { trialBalance } from './books'
 import { rowsOf, type Sold } from './proof'
@@ -14,29 +13,15 @@ const everything = 'branch_id=all&per_page=500&date_range[]=2000-01-01&date_rang
 /** Compares to a thousandth of a cent, because adding in another order can change the digits after that. */
 const agree = (figures: number[]) => Math.max(...figures) - Math.min(...figures) < 0.00001
 
-/**
- * What each customer owes according to his account, without what the reports of invoices leave out: opening balances,
- * entries by hand, payments on orders that have no invoice, and the documents of other apps, which are all in the
- * company's currency.
- */
-const owedForInvoices = (here: Parameters<typeof asOwner>[0]) => {
-  const others = proofs.flatMap(({ owed }) =>
-    owed && ![invoicesProof, salesProof].some(own => own.owed === owed) ? [owed] : [],
-  )
-  return asOwner(here, context =>
-    rowsOf<{ id: number; owed: number }>(
+/** The balances of the customers' accounts, and of that for sales without a customer, whose id is null. */
+const accountsOfCustomers = (here: Parameters<typeof asOwner>[0]) =>
+  asOwner(here, context =>
+    rowsOf<{ id: number | null; owed: number }>(
       context,
-      sql`select targetable_id as id, sum(amount) as owed from (
-          select targetable_id, currency_debit - currency_credit as amount from journal_lines
-          join accounts on accounts.id = account_id and targetable_type = ${modelClass.customer}
-          join journals on journals.id = journal_id where kind <> 'opening_balance'
-          union all select customer_id, part.amount * sales_orders.currency_rate from scheduled_payments part
-          join sales_orders on sales_orders.id = order_id where part.status = 'completed' and part.invoice_id is null
-          union all select customer_id, -amount from (${sql.join(others, sql` union all `)}) documents
-        ) parts group by 1`,
+      sql`select targetable_id as id, sum(currency_debit - currency_credit) as owed from journal_lines
+        join accounts on accounts.id = account_id and (targetable_type = ${modelClass.customer} or role = 'walkIn') group by 1`,
     ),
   )
-}
 
 /**
  * Checks that the sales reports, the dashboards and the books show the same figures, whatever has been sold and paid.
@@ -62,6 +47,9 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
       figure,
     )
   const taxed = tax.data.salesRecords
+  const aged: any[] = (await invoices('days-overdue')).reports.data
+  const accounts = await accountsOfCustomers(here)
+  const owing = accounts.filter(({ owed }) => owed > 0)
   const others = await Promise.all(proofs.map(proof => proof.sold?.(here.owner)))
   /** Adds the sales that are not on invoices. */
   const all = (figure: keyof Sold, invoiced: number) => exactSum([invoiced, ...others.map(own => own?.[figure] ?? 0)])
@@ -73,19 +61,9 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
     allReturns: [all('returns', board.totalBounces), overview.bouncesTotal],
     paid: [board.totalPaymentsAmount, due.totals.total_collection],
     allPaid: [all('paid', board.totalPaymentsAmount), overview.salesPaymentAmount],
-    due: [
-      board.totalDue,
-      due.totals.total_due,
-      exactSum([
-        board.totalSales,
-        -board.totalBounces,
-        -board.totalPaymentsAmount,
-        -board.totalOnAccount,
-        board.totalCredit,
-      ]),
-    ],
-    allDue: [all('due', board.totalDue), overview.salesDue],
-    allOverdue: [all('overdue', board.totalOverDue), overview.salesOverDue],
+    due: [board.totalDue, due.totals.total_due, overview.salesDue, sumOf(owing, 'owed')],
+    credit: [board.totalCredit, due.totals.total_credit],
+    overdue: [board.totalOverDue, overview.salesOverDue, sumOf(aged, 'total_amount')],
     taxed: [sumOf(taxed, 'total_price'), all('net', exactSum([ofType(true, 'subtotal'), -ofType(false, 'subtotal')]))],
     net: [
       all('net', exactSum([sumOf(net.data, 'total_sales'), -sumOf(net.data, 'total_return')])),
@@ -103,10 +81,11 @@ export const agreeingSales = async (here: { owner: Caller } & Parameters<typeof 
   }
   expect(clients.data.length).toBeGreaterThan(0)
   expect(board.totalOverDue).toBeLessThanOrEqual(board.totalDue + 0.00001)
-  const debits = new Map<number, number>(clients.data.map(({ id, debit }: any) => [id, debit]))
-  // The books round each payment in another currency separately, so small differences are allowed.
-  const isOther = ({ id, owed }: { id: number; owed: number }) => Math.abs(owed - (debits.get(id) ?? 0)) >= 0.05
-  expect((await owedForInvoices(here)).filter(isOther)).toEqual([])
+  const debits = new Map<number | null, number>(clients.data.map(({ id, debit }: any) => [id, debit]))
+  expect(accounts.filter(({ id, owed }) => !agree([owed, debits.get(id) ?? 0]))).toEqual([])
+  const owes = new Map(owing.map(({ id, owed }) => [id, owed]))
+  for (const [client, debts] of groupsOf(aged, debt => debt.client_id))
+    expect(sumOf(debts, 'total_amount'), `debts of ${client}`).toBeLessThanOrEqual(owes.get(client)! + 0.00001)
 
   const crm = await read('crm/reports/client-sales')
   const ofMembers = (await read('crm/reports/member-statistics')).reports.data

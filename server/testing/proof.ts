@@ -1,4 +1,4 @@
-import { exactSum, sumOf } from '@contract/values'
+import { sumOf } from '@contract/values'
 import { sql, type SQL } from 'drizzle-orm'
 import type { Context } from '../core/context'
 import type { Caller } from './company'
@@ -13,8 +13,6 @@ export interface Sold {
   sales: number
   returns: number
   paid: number
-  due: number
-  overdue: number
   /** After discounts and returns, without tax. */
   net: number
   tax: number
@@ -41,18 +39,16 @@ export interface Proof<Own extends string> {
  * What has been paid for sales that are paid at once. Read from the list of payments, because the finance department
  * may have canceled some.
  */
-export const paidOnTheSpot = async (owner: Caller, sales: { id: number; model_name?: string; total: number }[]) => {
+export const paidOnTheSpot = async (owner: Caller, sales: { id: number; model_name?: string }[]) => {
   const payments: { status: string; amount: number }[] = []
   for (const { id, model_name } of sales) {
     const ofSale = `payable_type=${encodeURIComponent(model_name!)}&payable_id=${id}`
     payments.push(...(await owner.get(`modules/common/sales/scheduled-payments?${ofSale}`)).body.data)
   }
-  const paid = sumOf(
+  return sumOf(
     payments.filter(({ status }) => status === 'completed'),
     'amount',
   )
-  const due = exactSum([sumOf(sales, 'total'), -paid])
-  return { paid, due, overdue: due }
 }
 
 export const defineProof = <Own extends string = never>(proof: Proof<Own>): Proof<any> => proof

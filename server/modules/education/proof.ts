@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { exactSum, sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
-import { defineProof, none, repostsAlike, today } from '../../testing/proof'
+import { defineProof, none, repostsAlike } from '../../testing/proof'
 import { paidOutOn } from '../payments'
 import { paidByStudent, postStudentPayment, type StudentPayment } from './student-payments'
 import { studentPayments } from './tables'
@@ -81,13 +81,6 @@ export default defineProof<'studentPayments'>({
     }
     const sales = sumOf(payments, 'amount')
     const paid = exactSum(payments.map(payment => sumOf(partsOf(payment, 'completed'), 'amount')))
-    const overdue = exactSum(
-      payments.map(payment => {
-        const past = partsOf(payment, 'pending').filter(({ pay_at }) => pay_at < today)
-        const due = payment.amount - sumOf(partsOf(payment, 'completed'), 'amount')
-        return Math.max(0, Math.min(due, sumOf(past, 'amount')))
-      }),
-    )
-    return { sales, paid, due: exactSum([sales, -paid]), overdue, subtotals: sales, net: sales }
+    return { sales, paid, subtotals: sales, net: sales }
   },
 })

@@ -1,11 +1,11 @@
 import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
-import { exactSum, numberOrZero } from '@contract/values'
+import { numberOrZero } from '@contract/values'
 import { and, asc, count, eq, max, ne, sql } from 'drizzle-orm'
 import { workingBranch } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { endOfDay, localTime, now } from '../../core/dates'
+import { now } from '../../core/dates'
 import { asList, asObject } from '../../core/query'
 import { idsOf, many, one, record, type RecordFrom } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
@@ -23,8 +23,8 @@ import {
   installmentRecord,
   installmentsOf,
   keepAsPaid,
-  overdueOn,
   paidOn,
+  salesAndPayments,
   syncPayable,
 } from '../payments'
 import { scheduledPayments } from '../payments/tables'
@@ -231,13 +231,4 @@ defineTaxedLines(
     where ${scope.branch(studentPayments.branch_id)} and ${scope.during(studentPayments.created_at)}`,
 )
 
-defineTradeFigures(async scope => {
-  const { context } = scope
-  const due = sql`lms_student_payments.amount - ${paidByStudent}`
-  const dueAt = endOfDay(context, sql`${localTime(context, studentPayments.created_at)}::date`)
-  const { sales, paid, overdue } = await scope.row(sql<Record<'sales' | 'paid' | 'overdue', number>>`
-    select coalesce(sum(amount), 0) as sales, coalesce(sum(${paidByStudent}), 0) as paid,
-      coalesce(sum(${overdueOn(type, sql`lms_student_payments.id`, due, dueAt, context)}), 0) as overdue
-    from ${studentPayments}`)
-  return { sales, salesPaymentAmount: paid, salesDue: exactSum([sales, -paid]), salesOverDue: overdue }
-})
+defineTradeFigures(scope => salesAndPayments(scope, studentPayments, studentPayments.amount))

@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { defineSoldLines, defineTaxedLines, defineTradeFigures, type Sold, type Taxed } from '../accounting'
-import { debtors } from './facts'
+import { owedInAll } from './debts'
+import { invoiced, only } from './facts'
 import { total } from './reports/frame'
 import { isReturned, isSale } from './sums'
 import { invoiceItems, invoices } from './tables'
@@ -24,12 +25,13 @@ defineTaxedLines(
 
 defineTradeFigures(async asked => {
   const scope = asked.asking({}, ['ga_view_reports'])
-  type Figures = Record<'sales' | 'bouncesTotal' | 'salesPaymentAmount' | 'salesDue' | 'salesOverDue', number>
-  const figures = await scope.row(sql<Figures>`
-    select ${total(sql`sales`)} as sales, ${total(sql`returns`)} as "bouncesTotal", ${total(sql`paid`)} as "salesPaymentAmount",
-      ${total(sql`due`)} as "salesDue", ${total(sql`overdue`)} as "salesOverDue"
-    from ${debtors(scope, { anyPeriod: true })} debtors`)
-  return { ...figures, salesOverDuePayments: 0 }
+  const sold = invoiced(scope, { anyPeriod: true })
+  const { due: salesDue, overdue: salesOverDue } = await owedInAll(scope)
+  const figures = await scope.row(sql<Record<'sales' | 'bouncesTotal' | 'salesPaymentAmount', number>>`
+    select ${total(sold.sales)} as sales, ${total(sold.returns)} as "bouncesTotal",
+      ${total(only(sold.is_sale, sold.paid))} as "salesPaymentAmount"
+    from ${sold}`)
+  return { ...figures, salesDue, salesOverDue, salesOverDuePayments: 0 }
 })
 
 // The lines of a maintenance invoice name devices that the customer already has.

@@ -1,16 +1,14 @@
-import { modelClass } from '@contract/models'
 import { and, getTableColumns, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { now } from '../../core/dates'
 import { chosenAs, fact, factDates } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
-import { accounts } from '../books/tables'
 import { customerDimensions, ofCustomer, ofTags } from '../customers'
 import { customers } from '../customers/tables'
 import { ofItem } from '../items'
 import { items } from '../items/tables'
-import { isPast, overdueBand, paidStatus, stillOwed } from '../payments'
-import { expenses, revenues, scheduledPayments as parts } from '../payments/tables'
+import { isPast, paidStatus, stillOwed } from '../payments'
+import { scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
 import { byNumber, due, dueAt, inBase, isLive, isReturned, isSale } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
@@ -19,14 +17,15 @@ import { invoiceItems as lines, invoices } from './tables'
 
 const isPaid = sql`${parts.status} = 'completed'`
 const present = (scope: ReportScope) => sql`${now(scope.context).toISOString()}::timestamptz`
-const only = (condition: SQL, amount: SQLWrapper) => sql`(case when ${condition} then ${amount} else 0 end)`
+export const only = (condition: SQL, amount: SQLWrapper) => sql`(case when ${condition} then ${amount} else 0 end)`
 
 /** For each document: its customer, if it has one, and all its payments and returns, whenever they were made. */
-const surroundings = (scope: ReportScope) => sql`
+export const surroundings = (scope: ReportScope) => sql`
   left join ${customers} on ${customers.id} = ${invoices.customer_id}
   left join (
     select ${parts.invoice_id}, sum(${parts.amount}) filter (where ${isPaid}) as paid,
       count(*) filter (where ${isPaid}) as completed, count(*) filter (where not ${isPaid}) as pending,
+      sum(${parts.amount}) filter (where not ${isPaid}) as planned,
       sum(${parts.amount}) filter (where not ${isPaid} and ${isPast(parts.pay_at, scope.context)}) as late
     from ${parts} where ${scope.company(parts)} and ${parts.invoice_id} is not null group by 1) plan on plan.invoice_id = ${invoices.id}
   left join (
@@ -35,7 +34,7 @@ const surroundings = (scope: ReportScope) => sql`
 
 // The paid amount of one invoice, in its currency.
 const paid = sql`coalesce(plan.paid, 0)`
-const left = sql`(${invoices.currency_total} - ${paid} - coalesce(back.total, 0))`
+export const left = sql`(${invoices.currency_total} - ${paid} - coalesce(back.total, 0))`
 
 /** What one installment still asks for. Only invoices with returns need the sum of their payments for it, and they are few. */
 const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount}
@@ -54,7 +53,7 @@ const ofStatus = (scope: ReportScope) =>
   )
 
 /** The query fields by which reports search for a customer's name. */
-const customerNames = ['client', 'client_name', 'customer']
+export const customerNames = ['client', 'client_name', 'customer']
 
 const ofDocument = (scope: ReportScope, member: PgColumn | SQL = invoices.member_id) =>
   and(
@@ -123,58 +122,11 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
       cost: only(isSale, invoices.total_cost),
       cost_returned: only(isReturned, invoices.total_cost),
       profit: only(isSale, sql`${net} - ${invoices.total_cost}`),
-      /**
-       * Both are as of today, whenever the money was received. A return reduces the due amount on the day of the
-       * return.
-       */
+      /** As of today, whenever the money was received. */
       paid: inBase(paid),
-      due: sql`(${only(isSale, sql`${invoices.total} - ${inBase(paid)}`)} - ${only(isReturned, invoices.total)})`,
-      overdue: only(isOverdue(scope), inBase(sql`least(${left}, coalesce(plan.late, ${left}))`)),
     },
     sql`${invoices} ${surroundings(scope)} where ${counted} and ${ofDocument(scope)} and ${ofPeriod(scope, options)}`,
   )
-}
-
-/**
- * Money on customers' accounts that belongs to no document: what they have paid in advance, minus what they got back.
- * It counts for the member who looks after the customer.
- */
-const onAccount = (scope: ReportScope, { anyPeriod }: FactOptions) => {
-  const tied = sql`(select coalesce(sum(amount - discount), 0) from ${parts} where revenue_id = ${revenues.id})`
-  const moved = (flow: typeof revenues | typeof expenses, amount: SQL) => sql`
-    select ${customers.id} as customer_id, ${amount} * ${flow.currency_rate} as amount
-    from ${flow} join ${accounts} on ${accounts.id} = ${flow.ga_account_id} and targetable_type = ${modelClass.customer}
-    join ${customers} on ${customers.id} = targetable_id
-    where ${flow.canceled_at} is null and ${scope.member(customers.member_id)} and ${scope.branch(flow.branch_id)}
-      and ${scope.filtered(customers)} and ${ofCustomer(scope, { ...getTableColumns(customers), company_name: undefined })}
-      and ${scope.containing([customers.company_name], ...customerNames)} and ${anyPeriod ? sql`true` : scope.during(flow.paid_at)}`
-  return sql`(${moved(revenues, sql`(${revenues.amount} - ${tied})`)} and not ${revenues.is_automatic}
-    union all ${moved(expenses, sql`-${expenses.amount}`)}) flows`
-}
-
-/**
- * What each customer has bought, returned and paid in the period, and what he still owes or has as credit. All sales
- * without a customer count as one debtor. For all periods and branches together, this is the balance of his account,
- * except for opening balances, entries by hand, and the documents of other apps. `overdue` is meant for all periods.
- */
-export const debtors = (scope: ReportScope, options: FactOptions = {}) => {
-  const sold = invoiced(scope, options)
-  const balance = sql`(sales - returns - paid - on_account)`
-  return sql`(
-    select customer_id, sales, returns, paid, on_account,
-      ${balance} as balance, greatest(0, ${balance}) as due, greatest(0, -${balance}) as credit,
-      greatest(0, least(${balance}, overdue)) as overdue
-    from (
-      select coalesce(sold.customer_id, paid.customer_id) as customer_id, coalesce(sales, 0) as sales, coalesce(returns, 0) as returns,
-        coalesce(sold.paid, 0) as paid, coalesce(on_account, 0) as on_account, coalesce(overdue, 0) as overdue
-      from (
-        select ${sold.customer_id}, sum(${sold.sales}) as sales, sum(${sold.returns}) as returns,
-          sum(${only(sold.is_sale, sold.paid)}) as paid, sum(${sold.overdue}) as overdue
-        from ${sold} group by 1
-      ) sold full join (
-        select customer_id, sum(amount) as on_account from ${onAccount(scope, options)} group by 1
-      ) paid on paid.customer_id = sold.customer_id
-    ) moved where sales <> 0 or returns <> 0 or on_account <> 0)`
 }
 
 interface LineOptions extends FactOptions {
@@ -236,31 +188,5 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
     sql`${parts} join ${invoices} on ${invoices.id} = ${parts.invoice_id} ${surroundings(scope)}
       where ${scope.company(parts)} and ${isSale} and ${options.completed ? isPaid : sql`${asked} > 0`} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}
         and ${options.bySaleDate || options.anyPeriod ? ofPeriod(scope, options) : ownPeriod}`,
-  )
-}
-
-/**
- * The `overdue` amounts of the debtors by age, for all periods: one row for each pending installment that is past due, or for the
- * invoice if it has none. If returns leave less to pay than the plan asks for, the oldest installments are the ones
- * still owed. If a customer has credit, it reduces his oldest debts first.
- */
-export const overdueDebts = (scope: ReportScope) => {
-  const owed = sql`greatest(0, least(coalesce(late.amount, ${left}), ${left} - coalesce(late.earlier, 0)))`
-  const since = sql`coalesce(late.pay_at, ${dueAt(scope.context)})`
-  const upToHere = sql`sum(${inBase(owed)}) over (partition by ${invoices.customer_id} order by ${since}, ${invoices.id}, late.id)`
-  return fact(
-    'overdue_debts',
-    {
-      ...documentDimensions,
-      band: overdueBand(since, now(scope.context)),
-      overdue: sql`greatest(0, least(${inBase(owed)}, debtors.due - ${upToHere} + ${inBase(owed)}))`,
-    },
-    sql`${invoices} ${surroundings(scope)}
-      join ${debtors(scope, { anyPeriod: true })} debtors on coalesce(debtors.customer_id, 0) = coalesce(${invoices.customer_id}, 0)
-      left join (
-        select id, invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
-        from ${parts} where invoice_id is not null and not ${isPaid} and ${isPast(sql`pay_at`, scope.context)}
-      ) late on late.invoice_id = ${invoices.id}
-      where ${isOverdue(scope)} and ${owed} > 0 and ${ofDocument(scope)}`,
   )
 }

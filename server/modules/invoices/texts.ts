@@ -46,7 +46,7 @@ export const fieldNames = defineTexts({
   from_email: ['Email', 'البريد الإلكتروني'],
   to_email: ['Email', 'البريد الإلكتروني'],
   send_emails: ['Recipients', 'المستلمون'],
-  on_account: ['Other Payments', 'مدفوعات أخرى'],
+  other_entries: ['Other Entries', 'قيود أخرى'],
   currency_shipping_cost: ['Shipping Cost', 'تكلفة الشحن'],
   total_discount_value: ['Discount', 'الخصم'],
 })

@@ -78,6 +78,6 @@ export default defineProof<'shopOrders'>({
       last = body.last_page
     }
     const sales = sumOf(completed, 'total')
-    return { sales, ...(await paidOnTheSpot(owner, completed)), net: sales, subtotals: sumOf(completed, 'subtotal') }
+    return { sales, paid: await paidOnTheSpot(owner, completed), net: sales, subtotals: sumOf(completed, 'subtotal') }
   },
 })

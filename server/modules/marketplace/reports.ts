@@ -2,7 +2,7 @@ import { and, sql } from 'drizzle-orm'
 import { figures, type ReportScope } from '../../core/report'
 import { defineSoldLines, defineTaxedLines, defineTradeFigures, type Sold, type Taxed } from '../accounting'
 import { customers } from '../customers/tables'
-import { cashSales } from '../payments'
+import { salesAndPayments } from '../payments'
 import { byChosenMembers } from '../team/access'
 import { base } from './catalog'
 import { ecomOrderItems, ecomOrders } from './tables'
@@ -53,4 +53,4 @@ defineSoldLines(
     where ${isSold} and ${scope.during(ecomOrders.completed_at)}`,
 )
 
-defineTradeFigures(scope => cashSales(scope, ecomOrders, isSold))
+defineTradeFigures(scope => salesAndPayments(scope, ecomOrders, ecomOrders.total, isSold))

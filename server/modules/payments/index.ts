@@ -3,7 +3,6 @@ import { changingTables } from '../../core/events'
 import { expenses, payments, revenues, scheduledPayments } from './tables'
 
 // What other apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
-export { cashSales } from './cash-sales'
 export { followDate } from './dates'
 export { cancelExpense, collectExpense, deleteExpense, saveExpense } from './expenses'
 export type { MovementValues } from './flows'
@@ -38,6 +37,7 @@ export {
 export { expenseRecord, installmentRecord, paymentRecord, revenueRecord } from './record'
 export { cancelRevenue, collectRevenue, deleteRevenue, saveRevenue } from './revenues'
 export { installmentsOf } from './settle'
+export { salesAndPayments } from './sold'
 export { keepAsPaid, syncPayable } from './sync'
 export { takesBackBy } from './taken'
 

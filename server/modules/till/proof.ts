@@ -94,6 +94,6 @@ export default defineProof<'tillOrders'>({
     const sum = (figure: keyof PosOrder) => sumOf(live, figure)
     const [sales, tax] = [sum('total'), sum('tax_amount')]
     const subtotals = sales - tax - sum('delivery_cost')
-    return { sales, ...(await paidOnTheSpot(owner, live)), tax, subtotals, net: subtotals - sum('services_amount') }
+    return { sales, paid: await paidOnTheSpot(owner, live), tax, subtotals, net: subtotals - sum('services_amount') }
   },
 })

@@ -3,7 +3,7 @@ import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { figures } from '../../core/report'
 import { defineSoldLines, defineTaxedLines, defineTradeFigures, type Sold, type Taxed } from '../accounting'
-import { cashSales } from '../payments'
+import { salesAndPayments } from '../payments'
 import { base } from './sessions'
 import { posOrderItems, posOrders } from './tables'
 
@@ -58,4 +58,4 @@ defineSoldLines(
     where ${isLive} and ${scope.during(posOrders.created_at)}`,
 )
 
-defineTradeFigures(scope => cashSales(scope, posOrders, isLive))
+defineTradeFigures(scope => salesAndPayments(scope, posOrders, posOrders.total, isLive))

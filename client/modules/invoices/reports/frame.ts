@@ -19,8 +19,8 @@ export const homeCountry = (): string | undefined => settingOf('general.app_coun
 export const customerName = ({ value }: { value: string | null }) => value || t('shared.no_customer')
 
 /**
- * A column with the money that customers have paid without an invoice, less what they got back. It is hidden if there
- * is none, as in most companies.
+ * A column with everything else on the customers' accounts, such as opening balances and advances. It is hidden if there
+ * is none.
  */
-export const onAccountColumn = <Key extends string>(key: Key, rows: Record<Key, number>[]) =>
-  rows.some(row => row[key]) ? [{ key, title: 'invoices.on_account', kind: 'money' } as const] : []
+export const otherEntriesColumn = <Key extends string>(key: Key, rows: Record<Key, number>[]) =>
+  rows.some(row => row[key]) ? [{ key, title: 'invoices.other_entries', kind: 'money' } as const] : []

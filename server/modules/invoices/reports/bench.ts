@@ -15,12 +15,12 @@ const unplanned = `select sum(total - coalesce(paid, 0)) from ${owed} and invoic
 const page = (columns: string, source: string) => `select ${columns}, count(*) over () from ${source} limit 15`
 
 const byCustomer = page('sum(total), sum(paid)', `${owed} group by customer_id order by 1 desc`)
-/** What is overdue depends on what each customer owes. */
-const owedByEach = `(select customer_id, sum(total) - sum(coalesce(paid, 0)) as due from ${owed} group by 1) c`
-const owedByAll = `select sum(due) from ${owedByEach} where due > 0`
-/** What a customer has in credit pays his oldest debts first. */
-const lateByAge = `select customer_id, (now()::date - pay_at::date) / 30 as age, greatest(0, least(amount,
-  due + amount - sum(amount) over (partition by customer_id order by pay_at, p.id))) as overdue from ${late.replace(' where ', ` join ${owedByEach} using (customer_id) where `)}`
+const accountOfEach = `(select account_id, sum(currency_debit - currency_credit) as due from journal_lines group by 1) a`
+const owedByAll = `select sum(due) from ${accountOfEach} where due > 0`
+/** Money that names no document settles the oldest debts first. */
+const lateByAge = `select i.customer_id, (now()::date - pay_at::date) / 30 as age, greatest(0, least(amount,
+  due + amount - sum(amount) over (partition by i.customer_id order by pay_at desc, p.id))) as overdue
+  from ${late.replace(' where ', ` join accounts c on c.targetable_id = i.customer_id join ${accountOfEach} on account_id = c.id where `)}`
 const byItem = page('sum(net_amount), sum(quantity)', `${lines} group by l.item_id, items.name, i.type order by 1 desc`)
 
 /** The smallest queries that return each report's figures. */
@@ -34,8 +34,8 @@ const bareSql: Record<string, string[]> = {
     `select invoice_date::date, sum(total) from invoices i where ${sale} and invoice_date >= date_trunc('month', now()) group by 1`,
     `select completed_at::date, sum(amount) from ${parts} and completed_at >= date_trunc('month', now()) group by 1`,
   ],
-  clients: [byCustomer],
-  'payments-due': [byCustomer, `select sum(total), sum(paid) from ${owed}`],
+  clients: [byCustomer, owedByAll],
+  'payments-due': [byCustomer, `select sum(total), sum(paid) from ${owed}`, owedByAll],
   'days-overdue': [page('sum(overdue)', `(${lateByAge}) l group by customer_id, least(4, age) order by 1`), unplanned],
   'member-statistics': [
     `select member_id, sum(total) from invoices i where ${sale} group by 1`,
@@ -70,7 +70,10 @@ const bareSql: Record<string, string[]> = {
   ],
 }
 
-/** On the invoices of the app's bench. Each gets an installment, of which one in five is pending, and five journals. */
+/**
+ * On the invoices of the app's bench. Each gets an installment, of which one in five is pending, and journals: its own,
+ * that of its payment, and a debit and a credit by hand.
+ */
 export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
   await fill(
     sql`insert into scheduled_payments (payable_type, payable_id, entered_on, invoice_id, branch_id, status, pay_at,
@@ -79,24 +82,25 @@ export const reportsBench = defineBench(async ({ owner, fill, figure }) => {
         invoice_date, case when id % 5 > 0 then invoice_date end, total, currency, 1
       from invoices`,
     context => openAccounts(context, modelClass.customer),
-    sql`insert into journals (code, date, branch_id, currency, source_id)
-      select 'bench ' || id || ' ' || n, invoice_date, branch_id, currency, id from invoices, generate_series(1, 5) n`,
+    sql`insert into journals (code, date, branch_id, currency, source_type, source_id, notes)
+      select 'bench ' || id || ' ' || n, invoice_date, branch_id, currency,
+        case n when 1 then ${modelClass.invoice} when 2 then ${modelClass.gfRevenue} end, case when n < 3 then id end, id || ' ' || n % 2
+      from invoices, generate_series(1, 4) n where n <> 2 or id % 5 > 0`,
     sql`insert into journal_lines (journal_id, "order", account_id, date, branch_id, debit, credit, currency_code,
         currency_rate, currency_debit, currency_credit)
       select journals.id, side, case side when 0 then accounts.id else (select id from accounts where role = 'sales') end,
-        date, journals.branch_id, total * (1 - side), total * side, 'EGP', 1, total * (1 - side), total * side
-      from journals join invoices on invoices.id = source_id and source_type is null
+        date, journals.branch_id, total * is_debit, total * (1 - is_debit), 'EGP', 1, total * is_debit, total * (1 - is_debit)
+      from journals join invoices on invoices.id = split_part(journals.notes, ' ', 1)::int
         join accounts on accounts.targetable_type = ${modelClass.customer} and accounts.targetable_id = customer_id,
-        generate_series(0, 1) side`,
+        generate_series(0, 1) side, lateral (select (split_part(journals.notes, ' ', 2)::int + side) % 2 as is_debit) sides`,
   )
   for (const [report, statements] of Object.entries(bareSql))
     await figure(`The report "${report}"`, () => owner.get(`modules/invoices/reports/${report}`), {
       baseline: statements.map(statement => sql.raw(statement)),
-      // Its SQL leaves out what customers have paid on account.
-      atMostTimes: report === 'clients' ? 3 : 2,
+      atMostTimes: 2,
       atMost: 1000,
     })
-  // It adds up a million journal lines too. The embedded database does one after the other.
+  // It adds up all journal lines too. The embedded database does one after the other.
   await figure('The accounting dashboard', () => owner.get('modules/ga/reports/overview'), {
     atMost: process.env.DATABASE_URL ? 1000 : 1500,
   })

@@ -4,14 +4,14 @@ import { one } from '../../../core/record'
 import { report, type ReportScope } from '../../../core/report'
 import { shortUser } from '../../auth/users'
 import { customerCategories, customers } from '../../customers/tables'
-import { debtors, overdueDebts } from '../facts'
+import { agedDebts, debtors } from '../debts'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy } from './frame'
 
 const byCustomer = (scope: ReportScope) =>
   sql`${debtors(scope)} groups left join ${customers} on ${customers.id} = groups.customer_id`
 
 interface Client extends Record<
-  'invoices_sum_total' | 'bounce_invoices_sum_total' | 'invoice_payments_sum_amount' | 'on_account',
+  'invoices_sum_total' | 'bounce_invoices_sum_total' | 'invoice_payments_sum_amount' | 'others',
   number
 > {
   id: number | null
@@ -25,7 +25,7 @@ export const clients = report(
   'modules/invoices/reports/clients',
   scope => sql<Client>`
     select customer_id as id, user_id, company_name, sales as invoices_sum_total, returns as bounce_invoices_sum_total,
-      sales - returns as net_sales, paid as invoice_payments_sum_amount, on_account, balance as debit
+      sales - returns as net_sales, paid as invoice_payments_sum_amount, others, balance as debit
     from ${byCustomer(scope)}`,
   {
     ...forReaders,
@@ -37,7 +37,7 @@ export const clients = report(
       amountColumn('bounce_invoices_sum_total', 'return'),
       amountColumn('net_sales', 'net_sales'),
       amountColumn('invoice_payments_sum_amount', 'paid_amount'),
-      amountColumn('on_account', 'on_account'),
+      amountColumn('others', 'other_entries'),
       amountColumn('debit', 'debit'),
     ],
   },
@@ -48,20 +48,20 @@ interface Debtor {
   client_name: string | null
 }
 type Collected = Record<'total_sales' | 'total_collection', number>
-type Owed = Record<'total_on_account' | 'total_due' | 'total_credit', number>
+type Owed = Record<'total_others' | 'total_due' | 'total_credit', number>
 
 export const paymentsDue = report(
   'modules/invoices/reports/payments-due',
   scope => sql<Debtor & Collected & Owed & { client_created_at: string | null; total_bounce: number }>`
     select customer_id as client_id, company_name as client_name, created_at as client_created_at,
-      sales as total_sales, returns as total_bounce, paid as total_collection, on_account as total_on_account,
+      sales as total_sales, returns as total_bounce, paid as total_collection, others as total_others,
       due as total_due, credit as total_credit
     from ${byCustomer(scope)}`,
   {
     ...forReaders,
     rows: 'reports',
     sort: ['total_due', 'client_id'],
-    sums: ['total_sales', 'total_collection', 'total_on_account', 'total_due', 'total_credit', 'total_bounce'],
+    sums: ['total_sales', 'total_collection', 'total_others', 'total_due', 'total_credit', 'total_bounce'],
     extra(_scope, rows, _shown, { total_bounce: totalBounces, ...totals }) {
       const bounces = rows.map(({ client_id, total_bounce }) => [client_id ?? '', { total_bounce }] as const)
       return { totals: totals as Collected & Owed, totalBounces, bounces: Object.fromEntries(bounces) }
@@ -71,13 +71,9 @@ export const paymentsDue = report(
 
 export const daysOverdue = report(
   'modules/invoices/reports/days-overdue',
-  scope => {
-    const late = overdueDebts(scope)
-    return sql<Debtor & { due_days_group: number; total_amount: number }>`
-      select ${late.customer_id} as client_id, ${late.party_name} as client_name, ${late.band} as due_days_group,
-        sum(${late.overdue}) as total_amount
-      from ${late} group by 1, 2, 3 having sum(${late.overdue}) <> 0`
-  },
+  scope => sql<Debtor & { due_days_group: number; total_amount: number }>`
+    select ${customers.id} as client_id, company_name as client_name, age as due_days_group, amount as total_amount
+    from ${agedDebts(scope)} debts left join ${customers} on ${customers.id} = party where age > 0 and amount > 0`,
   {
     ...forOverseers,
     rows: 'reports',

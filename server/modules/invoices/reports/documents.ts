@@ -5,7 +5,8 @@ import { one } from '../../../core/record'
 import { figures, report, type ReportScope } from '../../../core/report'
 import { overThisMonth } from '../../../core/report-scope'
 import { shortMember, type ShortMember } from '../../team/members'
-import { debtors, invoiced, invoicePayments } from '../facts'
+import { owedInAll } from '../debts'
+import { invoiced, invoicePayments } from '../facts'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy, total } from './frame'
 
 const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: string; total: number }>`
@@ -15,27 +16,18 @@ export const dashboard = figures(
   'modules/invoices/reports/dashboard',
   async scope => {
     const paid = invoicePayments(scope, { completed: true })
-    const overdue = total(sql`overdue`)
-    const isEver = !scope.days.first && !scope.days.last
     const lately = overThisMonth(scope)
     const [soldLately, paidLately] = [invoiced(lately), invoicePayments(lately, { completed: true })]
-    type Totals = Record<
-      | 'totalSales'
-      | 'totalBounces'
-      | 'totalOnAccount'
-      | 'totalDue'
-      | 'totalCredit'
-      | 'totalPaymentsAmount'
-      | 'totalOverDue',
-      number
-    >
+    const sold = invoiced(scope)
+    const { due: totalDue, credit: totalCredit, overdue: totalOverDue } = await owedInAll(scope)
     return {
-      ...(await scope.row(sql<Totals>`
-        select ${total(sql`sales`)} as "totalSales", ${total(sql`returns`)} as "totalBounces",
-          ${total(sql`on_account`)} as "totalOnAccount", ${total(sql`due`)} as "totalDue", ${total(sql`credit`)} as "totalCredit",
-          (select ${total(paid.paid)} from ${paid}) as "totalPaymentsAmount",
-          ${isEver ? overdue : sql`(select ${overdue} from ${debtors(scope, { anyPeriod: true })} debtors)`} as "totalOverDue"
-        from ${debtors(scope, { anyPeriod: isEver })} debtors`)),
+      ...(await scope.row(sql<Record<'totalSales' | 'totalBounces' | 'totalPaymentsAmount', number>>`
+        select ${total(sold.sales)} as "totalSales", ${total(sold.returns)} as "totalBounces",
+          (select ${total(paid.paid)} from ${paid}) as "totalPaymentsAmount"
+        from ${sold}`)),
+      totalDue,
+      totalCredit,
+      totalOverDue,
       // The overdue amount is already without payments, so the page has nothing to subtract.
       totalOverDuePayments: 0,
       totalSalesDates: await scope.rows(byDay(soldLately, soldLately.sales)),

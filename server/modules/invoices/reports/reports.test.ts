@@ -6,7 +6,9 @@ import { asOwner } from '../../../core/callers'
 import type { Caller } from '../../../testing/company'
 import { download } from '../../../testing/spreadsheets'
 import { businessYear } from '../../../testing/year'
+import { credit, debit, post, type AccountRef } from '../../books'
 import { customers } from '../../customers/tables'
+import { saveExpense, saveRevenue } from '../../payments'
 import { members } from '../../team/tables'
 import reports from '.'
 
@@ -27,9 +29,10 @@ const cellsOf = async (report: string, ...keys: string[]) =>
   (await rowsOf(report)).map(row => keys.map(key => row[key]))
 
 test.each([
-  ['the owner', owner, { sales: 4396.5, paid: 1706.5, due: 2212, overdue: 1462, net: 3916.5 }],
-  ['a team leader', mona, { sales: 2906.5, paid: 1216.5, due: 1212, overdue: 462, net: 2566.5 }],
-])('the reports of a year agree for %s', async (_who, caller, { sales, paid, due, overdue, net }) => {
+  // Palm owes 1,000 for invoices, and has paid 500 for an order.
+  ['the owner', owner, { sales: 4396.5, paid: 1706.5, due: 1962, overdue: 962, late: 1462, net: 3916.5 }],
+  ['a team leader', mona, { sales: 2906.5, paid: 1216.5, due: 1462, overdue: 462, late: 462, net: 2566.5 }],
+])('the reports of a year agree for %s', async (_who, caller, { sales, paid, due, overdue, late, net }) => {
   const answer = (report: string) => ask(`${report}?year=2024`, caller)
   /** Adds up all pages, with two rows each. */
   const sum = async (report: string, figure: (row: any, answer: any) => number, reader = caller, more = '') => {
@@ -63,16 +66,13 @@ test.each([
   expect([
     dashboard.totalDue,
     owed.totals.total_due,
-    owed.totals.total_sales - owed.totals.total_collection - owed.totalBounces,
-    await sum(
-      'clients',
-      row => row.invoices_sum_total - row.bounce_invoices_sum_total - row.invoice_payments_sum_amount,
-    ),
+    await sum('clients', row => row.net_sales - row.invoice_payments_sum_amount + row.others),
     await sum(
       'payments-due',
-      (row, { bounces }) => row.total_sales - bounces[row.client_id ?? ''].total_bounce - row.total_collection,
+      (row, { bounces }) =>
+        row.total_sales - bounces[row.client_id ?? ''].total_bounce - row.total_collection + row.total_others,
     ),
-  ]).toEqual(Array(5).fill(due))
+  ]).toEqual(Array(4).fill(due))
 
   // Only members who can see everybody's records may open these two reports. So the owner asks for the leader's team
   // instead.
@@ -81,8 +81,8 @@ test.each([
   expect([
     dashboard.totalOverDue - dashboard.totalOverDuePayments,
     await sum('days-overdue', row => row.total_amount, owner, team),
-    exactSum(listed.map((invoice: any) => (invoice.balance?.overdue ?? 0) * invoice.currency_rate)),
-  ]).toEqual(Array(3).fill(overdue))
+  ]).toEqual(Array(2).fill(overdue))
+  expect(exactSum(listed.map((invoice: any) => (invoice.balance?.overdue ?? 0) * invoice.currency_rate))).toBe(late)
 
   const profit = await ask(`item-net-profit?year=2024${team}`)
   expect([
@@ -208,7 +208,7 @@ test("debts age by installment and by customer, not by name; the dashboard's cha
     [lotus.id, 45, 200],
     [lotus.id, 90, 300],
     [lotus.id, 120, 462],
-    [palm.id, 120, 1000],
+    [palm.id, 120, 500],
   ])
   const today = [{ creation_date: daysAgo(0), total: 100 }]
   expect(await ask('dashboard?year=2024', owner)).toMatchObject({ totalSalesDates: today, totalPaymentDates: today })
@@ -241,4 +241,53 @@ test('money given back is owed again, and credit lowers what is overdue, but nob
   const back = { ga_account_code: data[0].code, amount: 300, paid_at: '2024-01-26' }
   expect((await owner.post('modules/general-finances/expenses', back)).status).toBe(200)
   expect(await figures()).toEqual([400, 400, 400, 400, 0])
+})
+
+test('a customer owes the balance of his account, and the documents tell since when', async () => {
+  const { here, owner, karim, olive, chair, line, invoice, order, plan } = await businessYear()
+  const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
+  const chairs = (quantity: number, more = {}) => ({ items: [line(chair, quantity, 100)], ...more })
+  const account = { type: modelClass.customer, id: olive.id }
+  const receive = (amount: number, days: number) =>
+    asOwner(here, context => saveRevenue(context, { account, amount, paid_at: new Date(daysAgo(days)) }))
+  const giveBack = (amount: number, days: number, to: AccountRef = account) =>
+    asOwner(here, context => saveExpense(context, { account: to, amount, paid_at: new Date(daysAgo(days)) }))
+  const owe = (amount: number, days: number) =>
+    asOwner(here, context => {
+      const lines = [debit(account, amount), credit('opening', amount)]
+      return post(context, { type: 'Test', id: days }, 'opening_balance', { date: new Date(daysAgo(days)), lines })
+    })
+  const debts = async (id: number | null = olive.id) =>
+    (await rowsOf('days-overdue', owner))
+      .filter(row => row.client_id === id)
+      .map(row => [row.due_days_group, row.total_amount])
+
+  // Money without a document settles what was owed before, and not the invoice.
+  await owe(1500, 70)
+  await receive(1500, 60)
+  await invoice(karim, daysAgo(50), { customer_id: olive.id, ...chairs(4) })
+  expect(await debts()).toEqual([[60, 400]])
+  await owe(300, 40)
+  expect(await debts()).toEqual([
+    [45, 300],
+    [60, 400],
+  ])
+  await receive(500, 0)
+  expect(await debts()).toEqual([[60, 200]])
+  await receive(200, 0)
+
+  // An advance that is handed back is nobody's debt.
+  const advance = await order(karim, daysAgo(30), { customer_id: olive.id, ...chairs(5) })
+  await plan(advance, [500, daysAgo(30), 'paid'])
+  await giveBack(500, 20)
+  expect(await debts()).toEqual([])
+
+  // What one guest gets back hides nothing of another.
+  const guest = { client_type: 'anonymous', ...chairs(3) }
+  await invoice(karim, daysAgo(40), guest)
+  const returned = await invoice(karim, daysAgo(35), guest)
+  await plan(returned, [300, daysAgo(35), 'paid'])
+  await invoice(karim, daysAgo(34), { ...guest, type: 'bounce_invoice', reference_id: returned.id })
+  await giveBack(300, 34, 'walkIn')
+  expect(await debts(null)).toEqual([[45, 300]])
 })

@@ -1,0 +1,118 @@
+import { modelClass } from '@contract/models'
+import { getTableColumns, sql, type SQLWrapper } from 'drizzle-orm'
+import { endOfDay, localTime, now } from '../../core/dates'
+import type { ReportScope } from '../../core/report-scope'
+import { sumsByAccount } from '../books'
+import { accounts, journalLines, journals } from '../books/tables'
+import { ofCustomer, ofTags } from '../customers'
+import { customers } from '../customers/tables'
+import { isPast, overdueBand } from '../payments'
+import { scheduledPayments as parts } from '../payments/tables'
+import type { FactOptions } from '../sales'
+import { customerNames, invoiced, left, only, surroundings } from './facts'
+import { dueAt, inBase, isReturned, isSale } from './sums'
+import { invoices } from './tables'
+
+// What a customer owes is the balance of his account. The documents only say since when. All sales without a customer
+// count as one debtor: the account of walk-in customers. His id is 0 in these queries. Who may not see an account, because
+// another member looks after the customer, still sees what his own documents leave open.
+
+/** As of today, in the company's currency. An account counts for the member who looks after its customer. */
+const balances = (scope: ReportScope) => sql`(
+  select coalesce(${customers.id}, 0) as party, account_id, balance
+  from ${sumsByAccount(sql`sum(currency_debit - currency_credit) as balance`, scope.branch(journalLines.branch_id))} sums
+  join ${accounts} on ${accounts.id} = account_id and (targetable_type = ${modelClass.customer} or role = 'walkIn')
+  left join ${customers} on ${customers.id} = targetable_id
+  where ${scope.member(customers.member_id)} and ${scope.filtered(customers)} and ${ofTags(scope, { customer_id: customers.id })}
+    and ${ofCustomer(scope, { ...getTableColumns(customers), company_name: undefined })}
+    and ${scope.containing([customers.company_name], ...customerNames)})`
+
+/** The last group holds everything that is older than the others. */
+const oldest = sql.raw('120')
+
+/**
+ * What customers owe, by the days for which it has been due: rows of `party`, `age` (0 if it is not due yet) and `amount`.
+ * Credit has an amount below zero and no age. Money that names no document settles the oldest debts. What no document
+ * explains, such as an opening balance, ages from its own day.
+ */
+export const agedDebts = (scope: ReportScope) => {
+  const { context } = scope
+  const ageSince = (since: SQLWrapper) => sql`coalesce(${overdueBand(since, now(context))}, 0)`
+  const ageOfPart = sql`case when ${isPast(sql`pay_at`, context)} then ${ageSince(sql`pay_at`)} else 0 end`
+  const lineEnds = endOfDay(context, sql`${localTime(context, sql`line.date`)}::date`)
+  const recent = sql`${new Date(now(context).getTime() - 92 * 86_400_000).toISOString()}::timestamptz`
+  const open = sql`(case when ${isSale} then ${left} else -${invoices.currency_total} end)`
+  return sql`(
+    with balances as materialized ${balances(scope)}, documents as materialized (
+      select ${invoices.id}, coalesce(${invoices.customer_id}, 0) as party, ${dueAt(context)} as due_at,
+        coalesce(planned, 0) as planned, ${open} as open, ${inBase(open)} as owed
+      from ${invoices} ${surroundings(scope)}
+      where ${scope.company(invoices)} and ${scope.branch(invoices.branch_id)} and ${open} <> 0
+        and (${isSale} or (${isReturned} and ${invoices.reference_id} is null))
+        and (${scope.member(invoices.member_id)} or coalesce(${invoices.customer_id}, 0) in (select party from balances))
+    ), parties as materialized (
+      select party, account_id, coalesce(balance, documented) as balance, greatest(0, balance - coalesce(documented, 0)) as unexplained
+      from balances full join (select party, sum(owed) as documented from documents group by 1) own using (party)
+      where coalesce(balance, documented) <> 0
+    ), claims as (
+      -- The installments of invoices. If returns leave less to pay, the oldest are the ones still owed.
+      select party, ${ageOfPart} as age, greatest(0, least(amount, open - earlier)) * owed / open as documented, 0 as other
+      from documents join (
+        select invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
+        from ${parts} where ${scope.company(parts)} and invoice_id is not null and status = 'pending'
+      ) plan on invoice_id = documents.id where open > 0
+      -- Invoices without installments, and what these leave open.
+      union all
+      select party, case when planned > 0 then 0 else ${ageSince(sql`due_at`)} end, (open - planned) * owed / open, 0
+      from documents where open > planned
+      -- Everything else that was debited. The documents of other apps are known by their journals, and can have installments.
+      union all
+      select party, case when pay_at is null then ${ageSince(lineEnds)} else ${ageOfPart} end, 0,
+        coalesce(amount * part.currency_rate, currency_debit - (
+          select coalesce(sum(paid.amount * paid.currency_rate), 0) from ${parts} paid
+          where paid.payable_type = source_type and paid.payable_id = source_id and paid.status = 'completed'))
+      from parties join ${journalLines} line on line.account_id = parties.account_id and currency_debit > 0
+        join ${journals} on ${journals.id} = journal_id and coalesce(source_type, '') not in (${modelClass.invoice}, ${modelClass.scheduledPayment})
+        left join ${parts} part on payable_type = source_type and payable_id = source_id and status = 'pending'
+      where unexplained > 0 and coalesce(pay_at, line.date) > ${recent}
+      union all select party, ${oldest}, 0, 0 from parties
+    )
+    select party, age, coalesce(lag(older) over (partition by party order by age), balance) - older as amount
+    from (
+      select party, age, balance, case when age = ${oldest} or rest < 0.005 then 0 else rest end as older
+      from (
+        select party, age, balance, balance - sum(documented) over upto - least(unexplained, sum(other) over upto) as rest
+        from (select party, age, sum(documented) as documented, sum(other) as other from claims group by 1, 2) claims
+          join parties using (party)
+        where balance > 0 window upto as (partition by party order by age)
+      ) sums
+    ) sums
+    union all select party, null, balance from parties where balance < 0)`
+}
+
+/** What all customers together owe and have as credit, and what of it is overdue. */
+export const owedInAll = (scope: ReportScope) =>
+  scope.row(sql<Record<'due' | 'credit' | 'overdue', number>>`
+    select coalesce(sum(amount) filter (where amount > 0), 0) as due, coalesce(-sum(amount) filter (where amount < 0), 0) as credit,
+      coalesce(sum(amount) filter (where age > 0), 0) as overdue
+    from ${agedDebts(scope)} debts`)
+
+/**
+ * What each customer has bought, returned and paid in the period, and what he owes or has as credit today. `others` is
+ * everything else on his account, such as opening balances, advances, and money that he got back.
+ */
+export const debtors = (scope: ReportScope, options: FactOptions = {}) => {
+  const sold = invoiced(scope, options)
+  return sql`(
+    select nullif(party, 0) as customer_id, sales, returns, paid, balance - (sales - returns - paid) as others,
+      balance, greatest(0, balance) as due, greatest(0, -balance) as credit
+    from (
+      select party, coalesce(sales, 0) as sales, coalesce(returns, 0) as returns, coalesce(paid, 0) as paid,
+        coalesce(balance, sales - returns - paid) as balance
+      from ${balances(scope)} balances full join (
+        select coalesce(${sold.customer_id}, 0) as party, sum(${sold.sales}) as sales, sum(${sold.returns}) as returns,
+          sum(${only(sold.is_sale, sold.paid)}) as paid
+        from ${sold} group by 1
+      ) sold using (party)
+    ) moved where sales <> 0 or returns <> 0 or balance <> 0)`
+}
