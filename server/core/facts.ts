@@ -1,5 +1,5 @@
 import { and, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
-import { asList } from './query'
+import { asNames } from './query'
 import type { ReportScope } from './report-scope'
 
 /** A subquery that can follow `from` or `join` directly. Its columns are fields of this object. */
@@ -37,7 +37,7 @@ export const alternativeFilters = filtersJoinedBy(or)
 
 /** Rows that have the value which the caller has chosen, for a field that is worked out. */
 export const chosenAs = ({ context }: ReportScope, field: string, value: SQLWrapper) => {
-  const chosen = asList(context.query[field])
+  const chosen = asNames(context.query[field])
     .map(String)
     .filter(entry => entry !== 'all')
   return chosen.length ? sql`${value} in ${chosen}` : undefined

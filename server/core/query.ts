@@ -107,6 +107,10 @@ export const asList = (value: unknown): any[] => {
   return entries.map(json)
 }
 
+/** Names, each of which may contain commas. So a text is one name, and several come as a list. */
+export const asNames = (value: unknown): any[] =>
+  typeof value === 'string' && value.includes(',') && !/^\s*[[{]/.test(value) ? [value] : asList(value)
+
 export const asIds = (value: unknown) =>
   asList(value)
     .map(entry => Number(typeof entry === 'object' ? entry.id : entry))

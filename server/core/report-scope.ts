@@ -7,8 +7,8 @@ import type { Context } from './context'
 import { jsonRowsOf } from './database'
 import { asDay, localTime, today } from './dates'
 import { askedPeriod, asMonth, asRange, daysOfYear, type Days } from './periods'
-import { asIds, asList } from './query'
-import { during, equals, inWorkingBranch, matches } from './resource'
+import { asIds, asList, asNames } from './query'
+import { during, equals, holdsNames, inWorkingBranch, matches } from './resource'
 
 export interface Order<Row> {
   /**
@@ -129,7 +129,7 @@ const scopeOf = (context: Context, keysToSeeAll: string[]) => {
   const allOf = (conditions: (SQL | undefined)[]) => and(...conditions) ?? everything
 
   const oneOf = (column: PgColumn, value: unknown) => {
-    const values = asList(value)
+    const values = holdsNames(column) ? asNames(value) : asList(value)
     const named = values.filter(entry => entry !== 'none')
     return or(equals(column, named), named.length < values.length ? isNull(column) : undefined)
   }

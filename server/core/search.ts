@@ -1,4 +1,5 @@
-import { isNull, like, sql, type InferSelectModel } from 'drizzle-orm'
+import { hasLetterForms, letterForms, plainLetters } from '@contract/letters'
+import { isNull, like, sql, type InferSelectModel, type SQLWrapper } from 'drizzle-orm'
 import { text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { secret, type LocalText } from './columns'
 import type { Context } from './context'
@@ -7,6 +8,17 @@ import type { Fields, RecordOf, RecordType } from './record'
 
 /** A pattern for `like` that finds a text anywhere in a value. */
 export const anywhere = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`
+
+/** A value of the database in the form of `plainLetters`. */
+export const plainOf = (value: SQLWrapper) =>
+  sql<string>`translate(lower(${value}), ${letterForms[0]}, ${letterForms[1]})`
+
+/** The value contains this text, however its letters are typed. */
+export const contains = (value: SQLWrapper, text: string) =>
+  // Most texts have no other forms. Finding them is quicker without looking at each letter of the table.
+  hasLetterForms(text)
+    ? sql`${plainOf(value)} like ${anywhere(plainLetters(text.trim()))}`
+    : sql`${value} ilike ${anywhere(text.trim())}`
 
 /** The column `search_text` of a table with a `storedSearch`. */
 export const searchText = () => secret(text())
@@ -17,7 +29,7 @@ type Searched = string | number | LocalText | null | undefined
 
 /**
  * A search for long lists, also over texts of related records. Everything that should find a record is kept in one
- * lower-case column, because row security prevents the use of text indexes. The column is updated with the record's
+ * column, in plain letters, because row security prevents the use of text indexes. The column is updated with the record's
  * events. Use it by `where: { search }`.
  */
 export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: PgColumn }, F extends Fields>(
@@ -28,7 +40,7 @@ export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: Pg
     const texts = foundBy(record as RecordOf<T, F>).flatMap(value =>
       value && typeof value === 'object' ? [value.en, value.ar] : (value ?? []),
     )
-    return db.execute(sql`update ${table} set search_text = ${texts.join('\n').toLowerCase()} where id = ${id}`)
+    return db.execute(sql`update ${table} set search_text = ${plainLetters(texts.join('\n'))} where id = ${id}`)
   }
 
   onRecordEvent(async (context, { name, record, ...event }) => {
@@ -52,9 +64,13 @@ export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: Pg
     }
   }
 
+  /** For an app's `needs`: texts that were stored when each form of a letter still counted for itself. */
+  const renew = ({ db }: Context) =>
+    db.execute(sql`update ${table} set search_text = ${plainOf(table.search_text)} where search_text ~ '[؀-ۿ]'`)
+
   const finding = (wanted: unknown) =>
     typeof wanted === 'string' && wanted.trim()
-      ? like(table.search_text, anywhere(wanted.trim().toLowerCase()))
+      ? like(table.search_text, anywhere(plainLetters(wanted.trim())))
       : undefined
-  return Object.assign(finding, { fill })
+  return Object.assign(finding, { fill, renew })
 }

@@ -1,4 +1,5 @@
 import { contractTypes } from '@contract/contracts'
+import { plainLetters } from '@contract/letters'
 import type { AnyRecord } from '../crud'
 import { t } from '../i18n'
 
@@ -17,9 +18,9 @@ interface ContractField {
 
 /** Whether a field of contracts matches the filters of its list. */
 export const isFieldWanted = ({ name, contract_type }: ContractField, filters: AnyRecord) => {
-  const typed = filters.name?.trim().toLowerCase() ?? ''
+  const typed = plainLetters(filters.name?.trim() ?? '')
   return (
-    [name.en, name.ar].some(text => text.toLowerCase().includes(typed)) &&
+    [name.en, name.ar].some(text => plainLetters(text).includes(typed)) &&
     (!filters.contract_type || contract_type === filters.contract_type)
   )
 }

@@ -1,3 +1,4 @@
+import { plainLetters } from '@contract/letters'
 import { watch } from 'vue'
 import type { AnyRecord, Id } from '../crud'
 import { locale } from '../i18n'
@@ -43,9 +44,9 @@ export const useCentralStore = appStore(
   ({ industries, countries, states, currencies, static_pages, invoice_templates }) => {
     const fetchCountries = async ({ search, ...params }: AnyRecord = {}) => {
       const fetched = await countries.refetch(params, true)
-      const wanted = String(search ?? '').toLowerCase()
+      const wanted = plainLetters(String(search ?? ''))
       if (!wanted || !fetched?.data) return fetched
-      return { ...fetched, data: fetched.data.filter(({ name }) => name.toLowerCase().includes(wanted)) }
+      return { ...fetched, data: fetched.data.filter(({ name }) => plainLetters(name).includes(wanted)) }
     }
 
     const searchCurrencies = async (text = '') => {

@@ -1,3 +1,4 @@
+import { plainLetters } from '@contract/letters'
 import { required } from '@vuelidate/validators'
 import { formFields } from '@/components/form/fields'
 import { useCentralStore } from '@/core/stores/central'
@@ -7,7 +8,7 @@ import type { Area } from '@/core/stores/shared-resources'
 const findProvinces = async ({ country, search }: { country?: Area['country']; search: string }) => {
   if (!country) return { data: [] }
   const provinces = await useCentralStore().fetchStates(country.id)
-  return provinces && { data: provinces.data.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase())) }
+  return provinces && { data: provinces.data.filter(({ name }) => plainLetters(name).includes(plainLetters(search))) }
 }
 
 export const areaFields = () =>

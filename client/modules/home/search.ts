@@ -1,11 +1,4 @@
-/** People type Arabic with or without its marks, and may use one form of a letter for another. */
-const plain = (text: string) =>
-  text
-    .toLowerCase()
-    .replace(/[\u0640\u064B-\u0652]/g, '')
-    .replace(/[أإآ]/g, 'ا')
-    .replace(/ى/g, 'ي')
-    .replace(/ة/g, 'ه')
+import { plainLetters as plain } from '@contract/letters'
 
 /** Results whose title begins with the typed text come first. */
 export const ranked = <Found>(all: Found[], typed: string, titleOf: (found: Found) => string) => {

@@ -5,14 +5,18 @@ import { markOf } from '../columns'
 import type { Context } from '../context'
 import { asBorder, asDay } from '../dates'
 import { holdsNumber } from '../input'
-import { asList } from '../query'
-import { anywhere } from '../search'
+import { asList, asNames } from '../query'
+import { contains } from '../search'
 
 // Conditions for what a query asks of a list. What asks for nothing gives no condition.
 
+/** Texts that people have written, rather than one of some fixed words. */
+export const holdsNames = (column: PgColumn) =>
+  column.columnType === 'PgText' && !column.enumValues?.length && !markOf(column).kind
+
 /** The column has one of these values. */
 export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
-  const values = asList(value)
+  const values = holdsNames(column) ? asNames(value) : asList(value)
   const read = column.dataType === 'boolean' ? values.map(isTruthy) : values
   if (column.dataType === 'number' && read.some(entry => !holdsNumber(column, Number(entry)))) return sql`false`
   return read.length ? inArray(column, read) : undefined
@@ -21,12 +25,11 @@ export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
 /** One of the columns contains this text. */
 export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => {
   if (typeof text !== 'string' || !text.trim()) return undefined
-  const pattern = anywhere(text.trim())
   return or(
-    ...columns.map(column =>
+    ...columns.flatMap(column =>
       markOf(column).kind === 'localText'
-        ? sql`(${column}->>'en' ilike ${pattern} or ${column}->>'ar' ilike ${pattern})`
-        : sql`${column}::text ilike ${pattern}`,
+        ? [contains(sql`(${column}->>'en')`, text), contains(sql`(${column}->>'ar')`, text)]
+        : contains(sql`${column}::text`, text),
     ),
   )
 }

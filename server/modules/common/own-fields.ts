@@ -11,7 +11,7 @@ import { asId, asList, asNumber, asObject } from '../../core/query'
 import { record } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
-import { anywhere } from '../../core/search'
+import { contains } from '../../core/search'
 import { say } from '../../core/texts'
 
 // Fields that a company adds to a kind of record. Their values are in the record's `custom`, as `field_12`.
@@ -167,7 +167,7 @@ export const byOwnValues = (definitions: PgTable, custom: PgColumn) => async (gi
       .flatMap(field => {
         const [stored, value] = [sql`(${custom} ->> ${keyOf(field)})`, wanted[keyOf(field)]]
         if (field.type === 'select') return sql`${stored} = ${String(value).trim()}`
-        if (field.type !== 'date') return sql`${stored} ilike ${anywhere(String(value).trim())}`
+        if (field.type !== 'date') return contains(stored, String(value))
         const [from, to] = asList(value).map(border => asDay(border, context))
         return and(
           from ? sql`left(${stored}, 10) >= ${from}` : undefined,

@@ -80,6 +80,38 @@ test('a customer is found by a number however it is written, by people and by se
   expect(await found('platinum')).toBe(0)
 })
 
+test('Arabic is found as people type it, and the same name in other letters counts as the same', async () => {
+  const { owner } = await withCustomer()
+  const contacts = [{ ...amal, contact_phone: phone('01007654321') }]
+  const library = { ...school, company_name: 'مكتبة الأمل', contacts }
+  const { id } = (await owner.post(at, library)).body.data
+  const invoice = { customer_id: id, date: '2026-03-01', items: [{ name: 'Desk', quantity: 1, price: 5 }] }
+  await owner.create('modules/invoices/invoices', invoice)
+
+  const found = async (path: string, query: object) =>
+    (await owner.get(`${path}?${new URLSearchParams(query as Record<string, string>)}`)).body.total
+  for (const search of ['مكتبه الامل', 'مكتبة', 'الأَمَـــل', '٠١٠٠٧٦٥٤'])
+    expect([search, await found(at, { search })]).toEqual([search, 1])
+  for (const [phone_number, total] of Object.entries({ '٠١٠٠٧٦٥٤٣٢١': 1, '٧٦٥٤': 1, '٧٧٧٧': 0, none: 0 }))
+    expect([phone_number, await found('modules/invoices/invoices', { phone_number })]).toEqual([phone_number, total])
+
+  const again = {
+    ...library,
+    company_name: 'مكتبه الامل',
+    contacts: [{ ...amal, contact_phone: phone('01007654322') }],
+  }
+  expect((await owner.post(at, again)).body.data).toMatchObject({ duplicate_customer_id: id })
+})
+
+test('a filter takes a name with a comma whole', async () => {
+  const { owner, customer } = await withCustomer()
+  const tags = ['Fair, Cairo']
+  await owner.put(`${at}/${customer.id}`, { referral: 'Smith, Jones', tags })
+  for (const filter of ['referral=Smith, Jones', 'referral[]=Smith, Jones&referral[]=Google', 'tags=Fair, Cairo'])
+    expect([filter, (await owner.get(`${at}?${encodeURI(filter)}`)).body.total]).toEqual([filter, 1])
+  expect((await owner.get(`${at}?referral=Smith`)).body.total).toBe(0)
+})
+
 test('customers older than the search are found after the next start', async () => {
   const { owner, database, tenant } = await withCustomer()
   await database.tenant(tenant.id, async db => {

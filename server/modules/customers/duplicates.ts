@@ -1,7 +1,9 @@
 import { mayRepeat } from '@contract/customers'
+import { plainLetters } from '@contract/letters'
 import { and, eq, inArray, ne, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
 import { invalid, Refusal } from '../../core/refusal'
+import { plainOf } from '../../core/search'
 import { settingValue } from '../settings/values'
 import { openableCustomers } from './access'
 import { customerContacts, customers } from './tables'
@@ -36,7 +38,7 @@ export const refuseDuplicate = async (
     const [same] = await db
       .select({ id: customers.id })
       .from(customers)
-      .where(and(sql`lower(${customers.company_name}) = lower(${name})`, ne(customers.id, id)))
+      .where(and(eq(plainOf(customers.company_name), plainLetters(name)), ne(customers.id, id)))
       .limit(1)
     if (same) await refuse('company_name', same.id)
   }

@@ -1,5 +1,6 @@
 import { or, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { contains } from '../../core/search'
 import { ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../common/own-fields'
 import { customerFields } from './tables'
 
@@ -34,4 +35,4 @@ export const readCustom = (context: Context, all: Definition[], root: unknown, s
 
 /** Customers who have this text in one of their searchable fields. */
 export const withCustomValue = (text: string) => sql`exists (select 1 from ${customerFields} field
-  where field.is_searchable and strpos(lower(custom->>('field_' || field.id)), lower(${text})) > 0)`
+  where field.is_searchable and ${contains(sql`(custom->>('field_' || field.id))`, text)})`

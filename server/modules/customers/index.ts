@@ -14,7 +14,7 @@ import { contactLines } from './contacts'
 import { refuseDuplicate } from './duplicates'
 import fields from './fields'
 import { importCustomers } from './import'
-import { customerFilters, customerWithNumber, fillSearch } from './list'
+import { customerFilters, customerWithNumber, fillSearch, renewSearch } from './list'
 import './portal'
 import { createPortalUser } from './portal-user'
 import { reassignCustomers } from './reassign'
@@ -158,4 +158,9 @@ const endpoints = [
   ...branches,
 ]
 
-export default defineApp({ endpoints, needs: { ...needs, customer_search: fillSearch }, sample, fieldNames })
+export default defineApp({
+  endpoints,
+  needs: { ...needs, customer_search: fillSearch, customer_search_letters: renewSearch },
+  sample,
+  fieldNames,
+})

@@ -1,4 +1,5 @@
-import { isTruthy, plainPhoneNumber } from '@contract/values'
+import { plainLetters } from '@contract/letters'
+import { isTruthy, plainPhoneNumber, westernDigits } from '@contract/values'
 import { and, eq, inArray, isNotNull, like, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
@@ -21,7 +22,13 @@ const ofContacts = ({ db }: Context, found: SQL | undefined) =>
   found && inArray(customers.id, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
 
 /** Local numbers may begin with a zero, but international ones do not, so the zero is removed. */
-export const soughtDigits = (phone: unknown) => plainPhoneNumber(phone)?.replace(/\D/g, '').replace(/^0+/, '')
+const plainDigits = (text: string) => westernDigits(text).replace(/\D/g, '').replace(/^0+/, '')
+
+/** What a filter for phone numbers looks for. A text without digits finds nobody. */
+export const soughtDigits = (phone: unknown) => {
+  const typed = plainPhoneNumber(phone)?.trim()
+  return typed && (plainDigits(typed) || typed)
+}
 
 /** Records whose customer has a contact with these digits in his number. */
 export const byCustomerPhone =
@@ -48,9 +55,8 @@ export const customerWithNumber = async (context: Context, typed: string): Promi
   return found?.id
 }
 
-/** Local numbers may begin with a zero, but international ones do not, so the zero is removed. */
-export const digitsOf = (text: string) =>
-  /^[\d\s()+-]{4,}$/.test(text) ? text.replace(/\D/g, '').replace(/^0+/, '') : ''
+/** The digits of a text that may be a phone number. */
+export const digitsOf = (text: string) => (/^[\d\s()+-]{4,}$/.test(westernDigits(text)) ? plainDigits(text) : '')
 
 /**
  * Separates the values of the company's own fields from the rest of the search text. They count only while their field
@@ -70,17 +76,17 @@ const stored = storedSearch(customerRecord, ({ company_name, client_code, contac
   ...Object.values(custom).map(String),
 ])
 
-export const fillSearch = stored.fill
+export const { fill: fillSearch, renew: renewSearch } = stored
 
 /** First searches everything that is stored, which is fast, and then checks the results precisely. */
 const foundBy = (text: string) => {
   const beforeOwnValues = sql`split_part(${customers.search_text}, ${ownValuesFollow}, 1)`
-  return and(stored(text), or(like(beforeOwnValues, anywhere(text.toLowerCase())), withCustomValue(text)))
+  return and(stored(text), or(like(beforeOwnValues, anywhere(plainLetters(text))), withCustomValue(text)))
 }
 
 /** Pickers of companies search only the name. Other searches also find codes, contacts, numbers and own fields. */
 const search: ListFilter = (given, { query }) => {
-  const text = String(given).trim()
+  const text = westernDigits(String(given).trim())
   if (!text) return undefined
   if (query.searchBy === 'company_name') return and(stored(text), matches([customers.company_name], text))
   const digits = digitsOf(text)

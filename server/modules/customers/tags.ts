@@ -1,10 +1,10 @@
 import { inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { asList } from '../../core/query'
+import { asNames } from '../../core/query'
 import { tags } from '../common/tables'
 
 export const tagNames = (given: unknown) =>
-  [...new Set(asList(given).map(tag => String(tag?.name ?? tag).trim()))].filter(Boolean)
+  [...new Set(asNames(given).map(tag => String(tag?.name ?? tag).trim()))].filter(Boolean)
 
 /** Requests send tags by name. New names become new tags. */
 export const tagsNamed = async ({ db }: Context, given: unknown) => {

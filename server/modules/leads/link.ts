@@ -1,4 +1,5 @@
 import type { LeadDuplicate } from '@contract/leads'
+import { plainLetters } from '@contract/letters'
 import { isTruthy } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
@@ -8,6 +9,7 @@ import { post } from '../../core/endpoint'
 import { dealt, idsOf } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { updateAll } from '../../core/rows'
+import { plainOf } from '../../core/search'
 import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { defaultCountry, duplicationRule, firstAssignment, firstStatus, storeCustomers } from '../customers'
@@ -34,7 +36,7 @@ const candidatesOf = async (context: Context): Promise<Candidate[]> => {
   return rows.map((lead, index) => ({ lead, contacts: byLead[index] }))
 }
 
-const nameOf = ({ lead }: Candidate) => lead.company.toLowerCase()
+const nameOf = ({ lead }: Candidate) => plainLetters(lead.company)
 /** Two leads without a number do not count as having the same one. */
 const numbersOf = ({ contacts }: Candidate) => contacts.flatMap(({ number }) => number || [])
 
@@ -43,7 +45,7 @@ const sortOut = async (context: Context) => {
   const { db } = context
   const allowed = await duplicationRule(context)
   const candidates = await candidatesOf(context)
-  const storedName = sql<string>`lower(${customers.company_name})`
+  const storedName = plainOf(customers.company_name)
   const namesakes = await db
     .select({ name: storedName })
     .from(customers)

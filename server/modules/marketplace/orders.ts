@@ -13,7 +13,7 @@ import { asId, asText } from '../../core/query'
 import { idsOf, one, only, outside, record, shownOnlyWithout, type Field, type RecordFrom } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
-import { anywhere } from '../../core/search'
+import { contains } from '../../core/search'
 import { filled, type Words } from '../../core/texts'
 import { userName, userRecord } from '../auth/users'
 import { users } from '../auth/tables'
@@ -96,7 +96,7 @@ const sought = (given: unknown, { db }: Context) => {
     .select({ id: customers.id })
     .from(customers)
     .innerJoin(users, eq(users.id, customers.user_id))
-    .where(sql`${customers.id} = ${ecomOrders.customer_id} and ${userName} ilike ${anywhere(text)}`)
+    .where(sql`${customers.id} = ${ecomOrders.customer_id} and ${contains(userName, text)}`)
   return or(
     exists(named),
     number ? eq(ecomOrders.id, Number(number)) : undefined,

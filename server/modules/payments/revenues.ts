@@ -1,6 +1,8 @@
+import { plainLetters } from '@contract/letters'
 import { modelClass } from '@contract/models'
-import { sql } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { plainOf } from '../../core/search'
 import { checkTreasuryOf, findAccount, holdBooks, unpost, type AccountRef, type Reference } from '../books'
 import { customers } from '../customers/tables'
 import { cancelFlow, collectFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
@@ -27,7 +29,7 @@ const accountOfPayer = async ({ db }: Context, name?: string | null): Promise<Ac
   const [customer, namesake] = await db
     .select({ id: customers.id })
     .from(customers)
-    .where(sql`lower(${customers.company_name}) = lower(${name.trim()})`)
+    .where(eq(plainOf(customers.company_name), plainLetters(name.trim())))
     .limit(2)
   if (namesake) throw refused('ga_account_code', texts.payer_unclear)
   return customer && { type: modelClass.customer, id: customer.id }

@@ -6,7 +6,7 @@ import { get, post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { invalid } from '../../core/refusal'
 import { reportScope } from '../../core/report-scope'
-import { anywhere } from '../../core/search'
+import { contains } from '../../core/search'
 import { namedRecords } from '../common/tables'
 import { customers } from '../customers/tables'
 import { visitStandards } from './tables'
@@ -25,7 +25,7 @@ const list = (context: Context) =>
   reportScope(context, []).page(
     sql<CrmCustomerClass>`
       select name, coalesce(visit_standard, 0) as visit_standard from ${classes} left join ${visitStandards} using (name)
-      where name ilike ${anywhere(String(context.query.search ?? '').trim())}`,
+      where ${contains(sql`name`, String(context.query.search ?? ''))}`,
     { sort: ['name'], ascending: true },
   )
 

@@ -4,7 +4,7 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { counted, one, record, withheld, type Field, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
-import { anywhere } from '../../core/search'
+import { contains } from '../../core/search'
 import { freeSlug } from '../../core/slugs'
 import { tenantAddress } from '../../settings'
 import { deleteUploads } from '../files/uploads'
@@ -80,8 +80,7 @@ export const formResource = resource(formsPath, formRecord, {
   },
   where: {
     search(text) {
-      const title = (locale: string) =>
-        sql`${forms.translations} -> ${locale} ->> 'title' ilike ${anywhere(text.trim())}`
+      const title = (locale: string) => contains(sql`(${forms.translations} -> ${locale} ->> 'title')`, text)
       return typeof text === 'string' && text.trim() ? or(title('en'), title('ar')) : undefined
     },
     date_range: (range, context) => during(forms.created_at, range, context),

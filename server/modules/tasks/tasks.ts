@@ -5,7 +5,7 @@ import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { patch, put } from '../../core/endpoint'
-import { asId, asIds, asList, asObject } from '../../core/query'
+import { asId, asIds, asNames, asObject } from '../../core/query'
 import { linked, one, only, record, shownOnlyWithout, tie, withheld, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
@@ -62,7 +62,7 @@ export type Task = RecordFrom<typeof taskRecord>
 const inGroup = (id: number) => eq(tasks.group_id, id)
 
 const withTags = (names: unknown) => {
-  const wanted = asList(names).map(String)
+  const wanted = asNames(names).map(String)
   return wanted.length
     ? sql`${tasks.id} in (select task_id from ${taskTags} join ${tags} on ${tags.id} = tag_id where ${inArray(tags.name, wanted)})`
     : undefined
