@@ -43,10 +43,14 @@ interface Coverage {
 export const isExpiredOn = ({ coverage_ends_at }: Pick<Coverage, 'coverage_ends_at'>, today: string) =>
   Boolean(coverage_ends_at && coverage_ends_at < today)
 
+/** Whether a contract covers repairs on this day. Its cover may begin later. */
+export const coversOn = ({ coverage_starts_at: from, ...contract }: Omit<Coverage, 'type'>, today: string) =>
+  !(from && from > today) && !isExpiredOn(contract, today)
+
 /** What a service order gets from the contract that is attached to it on this day. */
 export const warrantyUnder = (contract: Coverage | null | undefined, today: string) => ({
   warranty_type:
-    !contract || isExpiredOn(contract, today)
+    !contract || !coversOn(contract, today)
       ? ('no_warranty' as const)
       : contract.type === 'warranty'
         ? ('in_warranty' as const)
@@ -101,6 +105,8 @@ export interface InvoicedDevice {
 }
 
 interface InvoicedContract extends InvoicingTerms {
+  /** The period whose price the invoice charges. Null if all of them have been charged. */
+  open_period?: { starts_at: string | null; ends_at: string | null } | null
   /** What each unit has used since the last invoice. Includes units that were taken out of the contract. */
   invoiceable_service_order?: {
     devices: { item_id: number | null; item?: InvoicedItem; consumption_costs: Used[] }[]
@@ -128,7 +134,7 @@ const invoiceLine = (item_id: number | undefined, name: string, amount: number, 
 }
 
 /**
- * The lines of a contract's invoice: one for each device, followed by one for each of its counters on which units have
+ * The lines of a contract's invoice: one for each device, if its price is still to be charged, followed by one for each of its counters on which units have
  * used more than their allowance. Each unit has the whole allowance. Devices that have been removed from the contract come
  * last.
  */
@@ -157,10 +163,13 @@ export const contractInvoiceLines = (
         invoiceLine(item?.id, name ? `${nameOf(item)} (${extraCostOf} ${name})` : nameOf(item), cost, 1),
       )
 
+  const priceLine = ({ item, cost, device_unit_codes }: InvoicedDevice) =>
+    invoiceLine(item?.id, nameOf(item), numberOrZero(cost) * months, device_unit_codes?.length ?? 0)
+
   const lines = devices
     .filter(({ customer_branch_id }) => !branch || customer_branch_id === branch.id)
-    .flatMap(({ id, item, cost, device_unit_codes, consumption_costs = [] }) => [
-      invoiceLine(item?.id, nameOf(item), numberOrZero(cost) * months, device_unit_codes?.length ?? 0),
+    .flatMap(({ id, item, consumption_costs = [], ...device }) => [
+      ...(contract.open_period === null ? [] : [priceLine({ item, ...device })]),
       ...extraLines(
         item,
         served

@@ -152,3 +152,11 @@ export const endOfDay = ({ timeZone }: Caller, day: SQLWrapper) => {
   const midnight = sql`(${day} + 1)::timestamp`
   return sql`(${midnight} at time zone ${zoneAt(timeZone, midnight, true)})`
 }
+
+/** The same day in a later month, or the last day if that month is shorter. */
+export const dayAfter = (day: string, months: number) => {
+  const later = new Date(day)
+  later.setUTCMonth(later.getUTCMonth() + months)
+  if (later.getUTCDate() !== new Date(day).getUTCDate()) later.setUTCDate(0)
+  return later.toISOString().slice(0, 10)
+}

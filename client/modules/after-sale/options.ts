@@ -1,4 +1,5 @@
 import {
+  coversOn,
   isExpiredOn,
   repairTypes,
   serviceLocations,
@@ -34,6 +35,16 @@ export const today = () => dayjs().format('YYYY-MM-DD')
 /** Compares with the date on this device. */
 export const isContractExpired = (contract: { coverage_ends_at?: string | null }) =>
   isExpiredOn({ coverage_ends_at: contract.coverage_ends_at?.slice(0, 10) }, today())
+
+/** The same for a contract that may also begin later. */
+export const coversToday = (contract: { coverage_starts_at?: string | null; coverage_ends_at?: string | null }) =>
+  coversOn(
+    {
+      coverage_starts_at: contract.coverage_starts_at?.slice(0, 10),
+      coverage_ends_at: contract.coverage_ends_at?.slice(0, 10),
+    },
+    today(),
+  )
 
 const partsTones: Record<SparePartsStatus, Badge[1]> = {
   pending: 'light',

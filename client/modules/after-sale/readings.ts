@@ -9,8 +9,12 @@ export interface ReadingRow {
   contract_device_id: number | null
   amount: number | null
   previous_amount: number
+  is_new_counter?: boolean
   cost: number
 }
+
+/** A counter never runs backwards, so such a reading is a slip, or that of a new counter. */
+export const isBelowLast = ({ amount, previous_amount }: ReadingRow) => Boolean(amount && amount < previous_amount)
 
 export interface ServiceLine {
   id?: number

@@ -106,6 +106,7 @@ const workshop = async () => {
       target_type: 'maintenance',
       service_order_id: now.invoiceable_service_order?.id ?? null,
       charged_order_id: now.invoiceable_service_order?.charged_order_id,
+      charged_months: now.open_period?.charged_months,
       currency: 'EGP',
       currency_rate: 1,
       items: contractInvoiceLines(now, now.devices, 'Extra cost of'),
@@ -539,4 +540,57 @@ test('rows of a spreadsheet that follow each other with one customer and the sam
     { amount_type: 'full', invoicing_period: 'monthly', devices: [{ cost: 12000 }] },
     { amount_type: 'monthly', invoicing_period: 'quarter', devices: [{ cost: 450 }] },
   ])
+})
+
+test('each month of a contract is charged once and its full price once, besides the pages beyond the allowance', async () => {
+  const { owner, contract, charge, pay, prefill, serve } = await workshop()
+  const change = (values: object) => made(owner.put(`${path}/service-contracts/${contract.id}`, values))
+  const charged = async () => {
+    const { id, total } = await made(charge())
+    await pay(id, total)
+    return total
+  }
+  const begun = await prefill()
+  const december = { coverage_starts_at: '2026-12-01', coverage_ends_at: '2026-12-31', invoicing_period: 'monthly' }
+  await change(december)
+  expect(await charged()).toBe(900)
+  expect((await prefill()).items).toEqual([])
+  // A form that was opened before does not charge it again.
+  expect((await owner.post(invoices, begun)).status).toBe(409)
+
+  await change({ coverage_ends_at: '2027-01-31' })
+  expect(await charged()).toBe(900)
+  await change({ amount_type: 'full' })
+  await serve([5000, 300, 0, 0], { type: 'installation' })
+  await serve([7200, 300, 0, 0])
+  expect((await prefill()).items.map(({ name, price }) => [name, price])).toEqual([
+    ['Printer (Extra cost of Black)', 350],
+  ])
+  expect(await charged()).toBe(350)
+})
+
+test('a reading below the last one is a slip or that of a new counter, which begins anew', async () => {
+  const { owner, devices, serve, prefill, contract, lotus } = await workshop()
+  await serve([5000, 300, 0, 0], { type: 'installation' })
+  await serve([11_000, 300, 0, 0])
+  const order = { serviceable_id: lotus.id, contract_id: contract.id }
+  const shown = devices([1200, 300, 0, 0])
+  const refused = await owner.post(requests, { ...order, devices: shown })
+  expect(refused.body.errors).toEqual({ 'devices.0.consumption_costs.0.amount': [expect.stringContaining('11000')] })
+  Object.assign(shown[0].consumption_costs[0], { is_new_counter: true })
+  await made(owner.post(requests, { ...order, devices: shown }))
+  await serve([2200, 300, 0, 0])
+  const { items } = await prefill()
+  // 6,000 and 1,000 pages, less the 3,600 of the quarter.
+  expect(items.find(({ name }) => name.includes('Black'))?.price).toBe(1190)
+})
+
+test('a contract whose cover begins later makes no repair free', async () => {
+  const { owner, contract, serve, repair, part } = await workshop()
+  const soon = new Date(Date.now() + 40 * 864e5).toISOString().slice(0, 10)
+  await made(owner.put(`${path}/service-contracts/${contract.id}`, { coverage_starts_at: soon }))
+  const order = await serve([0, 0, 0, 0])
+  expect(order.warranty_type).toBe('no_warranty')
+  const free = part(order, 1, { is_confirmed: true, confirmation_type: 'free' })
+  expect((await repair(order.id, { items: JSON.stringify([free]) })).status).toBe(409)
 })

@@ -1,14 +1,19 @@
+import { periodsInvoiced } from '@contract/after-sale'
 import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { sumOf } from '@contract/values'
-import { and, eq, max, ne, sql } from 'drizzle-orm'
+import { and, eq, max, ne, sql, sum } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
+import { dayAfter } from '../../core/dates'
 import { onRecordEvent } from '../../core/events'
+import { asId, asList, asObject } from '../../core/query'
+import { idsOf, type Field } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { defineInvoiceOrigin, findInvoice, isPublished, paymentStatus, returned, returnsOf } from '../invoices'
 import { invoices, type InvoiceRow } from '../invoices/tables'
-import { serviceContracts, serviceRequests } from './tables'
+import { items as itemsTable } from '../items/tables'
+import { contractDevices, serviceContracts, serviceRequests, type ContractRow } from './tables'
 import { texts } from './texts'
 
 // An invoice of a contract names a service order, and charges all counter readings of the contract up to that order.
@@ -36,6 +41,57 @@ export const chargedOrders = async ({ db }: Context, contracts: number[]) => {
     .where(and(invoicesOf(contracts), charges))
     .groupBy(invoices.targetable_id)
   return new Map(found.map(({ contract, order }) => [contract, order ?? 0]))
+}
+
+/** For how many months of each contract the price has been charged. */
+const chargedMonths = async ({ db }: Context, contracts: number[]) => {
+  const found = await db
+    .select({ contract: invoices.targetable_id, months: sum(invoices.service_months).mapWith(Number) })
+    .from(invoices)
+    .where(and(invoicesOf(contracts), charges))
+    .groupBy(invoices.targetable_id)
+  return new Map(found.map(({ contract, months }) => [contract, months]))
+}
+
+export interface OpenPeriod {
+  starts_at: string | null
+  /** The last day of the contract, if it is charged as a whole. */
+  ends_at: string | null
+  /** How many months have been charged before. The form of the invoice sends it back. */
+  charged_months: number
+}
+
+/** The next period of each contract whose price nobody has charged. Null if there is none. */
+export const openPeriods: Field<OpenPeriod | null> = async (context, contracts: ContractRow[]) => {
+  const charged = await chargedMonths(context, idsOf(contracts) as number[])
+  return contracts.map(({ id, amount_type, coverage_starts_at: from, coverage_ends_at }) => {
+    const charged_months = charged.get(id) ?? 0
+    const period = { starts_at: from, ends_at: coverage_ends_at, charged_months }
+    if (!charged_months) return period
+    if (amount_type === 'full') return null
+    const starts_at = from && dayAfter(from, charged_months)
+    return starts_at && coverage_ends_at && starts_at >= coverage_ends_at ? null : { ...period, starts_at }
+  })
+}
+
+/**
+ * For how many months this invoice charges the price: those of its period, if it has lines for the devices themselves and
+ * not only for pages beyond the allowance.
+ */
+const monthsIn = async (context: Context, contract: ContractRow) => {
+  const lines = asList(context.body.items).map(asObject)
+  const items = await context.db
+    .select({ id: contractDevices.item_id, name: itemsTable.name })
+    .from(contractDevices)
+    .innerJoin(itemsTable, eq(itemsTable.id, contractDevices.item_id))
+    .where(eq(contractDevices.contract_id, contract.id))
+  const isPrice = ({ item_id, name }: Record<string, unknown>) =>
+    items.some(item => item.id === asId(item_id) && !String(name ?? '').startsWith(`${item.name} (`))
+  if (!lines.some(isPrice)) return 0
+  const [open] = await openPeriods(context, [contract], [])
+  const { charged_months: begun = open?.charged_months } = context.body
+  if (!open || Number(begun) !== open.charged_months) throw new Refusal(409, texts.charged_meanwhile)
+  return periodsInvoiced(contract)
 }
 
 /** Whether another invoice of the contract is still a draft or not completely paid. A new invoice has no id yet. */
@@ -70,15 +126,17 @@ defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, befo
   await checkCustomer(context, invoice, before)
   if (before) return { target_type, service_order_id: before.service_order_id }
   if (await hasOpenInvoice(context, contract, invoice.id)) throw new Refusal(409, texts.pay_first)
+  const [terms] = await context.db.select().from(serviceContracts).where(eq(serviceContracts.id, contract))
+  const service_months = await monthsIn(context, terms)
   const { service_order_id } = invoice
-  if (!service_order_id) return { target_type, service_order_id: null }
+  if (!service_order_id) return { target_type, service_months, service_order_id: null }
   const ofContract = and(eq(serviceRequests.id, service_order_id), eq(serviceRequests.contract_id, contract))
   if (!(await context.db.$count(serviceRequests, ofContract))) throw invalid({ service_order_id: 'missing_record' })
   const charged = (await chargedOrders(context, [contract])).get(contract) ?? 0
   // The form has worked out its lines from this order on. Meanwhile somebody else may have charged readings.
   const { charged_order_id: begun = charged } = context.body
   if (service_order_id <= charged || Number(begun) !== charged) throw new Refusal(409, texts.charged_meanwhile)
-  return { target_type, service_order_id }
+  return { target_type, service_months, service_order_id }
 })
 
 /**

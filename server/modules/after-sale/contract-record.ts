@@ -11,7 +11,7 @@ import { paymentStatus } from '../invoices'
 import { invoices } from '../invoices/tables'
 import { shortMember } from '../team/members'
 import { seenContracts } from './access'
-import { invoicesOf, standing } from './contract-invoices'
+import { invoicesOf, openPeriods, standing } from './contract-invoices'
 import { invoiceableOrder } from './invoiceable-order'
 import { latestReadingIn, readingsOfUnits, serialNumbers } from './readings'
 import { consumptionCostRecord, coverageTypeRecord, servedItem } from './setup'
@@ -146,6 +146,7 @@ export const contractRecord = record(serviceContracts, {
   devices,
   last_service: lastService,
   invoiceable_service_order: invoiceableOrder,
+  open_period: openPeriods,
   invoices: contractInvoices,
 })
 

@@ -90,6 +90,7 @@ export default defineProof<'serviceOrders' | 'repairs'>({
         targetable_id: contract.id,
         service_order_id: id,
         charged_order_id,
+        charged_months: contract.open_period?.charged_months,
         is_draft: chance(0.1),
         items: contractInvoiceLines(contract, contract.devices, 'Extra cost of'),
       })

@@ -18,6 +18,7 @@ export interface CounterReading {
   unit_code: string
   consumption_id: number
   amount: number
+  is_new_counter: boolean
 }
 
 /**
@@ -42,6 +43,7 @@ export const readingsOfUnits = async (
           unit_code: readings.unit_code,
           consumption_id: readings.consumption_id,
           amount: readings.amount,
+          is_new_counter: readings.is_new_counter,
         })
         .from(readings)
         .innerJoin(serviceRequests, eq(serviceRequests.id, readings.request_id))
@@ -89,7 +91,7 @@ export const latestReadingIn = (all: CounterReading[]) => {
  * minus the first one.
  *
  * What others have used while the unit was away does not count: its first reading after the return is a new beginning. It
- * was away if it was read at another customer's, or taken out of the contract. `takenOutAfter` names the service orders
+ * was away if it was read at another customer's, or taken out of the contract. So is that of a new counter. `takenOutAfter` names the service orders
  * after which it was taken out.
  */
 export const usedUnder = (
@@ -103,9 +105,10 @@ export const usedUnder = (
   for (const reading of ofCounter) {
     if (reading.customer_id !== contract.contractable_id) previous = undefined
     if (reading.contract_id !== contract.id) continue
-    const { request_id, amount } = reading
-    const wasAway = !previous || takenOutAfter.some(order => order >= previous!.request_id && order < request_id)
-    if (wasAway || request_id <= lastCharged) stays.push({ first: amount, last: amount })
+    const { request_id, amount, is_new_counter } = reading
+    const begins =
+      !previous || is_new_counter || takenOutAfter.some(order => order >= previous!.request_id && order < request_id)
+    if (begins || request_id <= lastCharged) stays.push({ first: amount, last: amount })
     else stays.at(-1)!.last = amount
     previous = reading
   }

@@ -4,13 +4,14 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
 import { faultsOfNegatives, Refusal, type FieldErrors } from '../../core/refusal'
+import { filled } from '../../core/texts'
 import { chargedOrders, holdContract } from './contract-invoices'
 import { latestReadingIn, readingsOfUnits, serialNumbers } from './readings'
 import { contractDevices, readings, requestDevices, serviceContracts, type RequestRow } from './tables'
 import { texts } from './texts'
 
 const readingLines = linesOf(readings, 'device_id', {
-  fields: ['consumption_id', 'contract_device_id', 'unit_code', 'amount'],
+  fields: ['consumption_id', 'contract_device_id', 'unit_code', 'amount', 'is_new_counter'],
   check: (_context, line) => faultsOfNegatives(line, ['amount']),
 })
 
@@ -29,6 +30,9 @@ export const requestLines = linesOf(requestDevices, 'request_id', {
 type Device = Awaited<ReturnType<typeof requestLines.read>>[number]
 type Reading = Device['consumption_costs'][number]
 
+/** A counter that nobody has read shows 0. */
+const isBelowLast = ({ amount, previous_amount }: Reading) => amount > 0 && amount < previous_amount
+
 const readingsOf = (devices: Device[]) => devices.flatMap(({ consumption_costs }) => consumption_costs)
 
 /** Adds to each reading the previous one of the same counter, and a hint at what it costs. */
@@ -43,6 +47,7 @@ export const completeReadings = async (context: Context, devices: Device[], befo
     for (const row of consumption_costs) {
       const device = covered.find(({ id }) => id === row.contract_device_id)
       row.previous_amount = previousReading({ ...row, item_id })?.amount ?? 0
+      row.is_new_counter &&= isBelowLast(row)
       row.cost = excessHint(row.amount, device?.consumption_costs[row.consumption_id])
     }
 }
@@ -51,7 +56,7 @@ export const completeReadings = async (context: Context, devices: Device[], befo
 const asText = (rows: Reading[]) =>
   rows
     .filter(({ amount }) => amount)
-    .map(({ unit_code, consumption_id, amount }) => `${consumption_id} ${amount} ${unit_code}`)
+    .map(row => `${row.consumption_id} ${row.amount} ${row.is_new_counter} ${row.unit_code}`)
     .sort()
     .join()
 
@@ -114,6 +119,14 @@ export const faultsOfDevices = async (
       stored.some(row => row.unit_code === unit_code && row.consumption_id === consumption_id)
     if (!device.consumption_costs.every(row => isGranted(row) || isKept(row)))
       errors[`devices.${place}.consumption_costs`] = 'wrong'
+    // A slip would make the next invoice charge all pages since then once more.
+    device.consumption_costs.forEach((row, at) => {
+      const isStored = stored.some(({ id, amount }) => id === row.id && amount === row.amount)
+      if (isBelowLast(row) && !row.is_new_counter && !isStored)
+        errors[`devices.${place}.consumption_costs.${at}.amount`] = filled(texts.below_last, {
+          last: row.previous_amount,
+        })
+    })
   })
   return errors
 }

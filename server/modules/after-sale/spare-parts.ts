@@ -1,4 +1,4 @@
-import { isExpiredOn, wearReading } from '@contract/after-sale'
+import { coversOn, wearReading } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
 import { exactSum } from '@contract/values'
 import { and, asc, eq, inArray, lt, max } from 'drizzle-orm'
@@ -110,10 +110,10 @@ export const openParts = async <Part extends Pick<PartLine, 'item_id' | 'quantit
   })
 }
 
-const hasExpired = async (context: Context, { contract_id }: RequestRow) => {
-  if (!contract_id) return false
+const coversParts = async (context: Context, { contract_id }: RequestRow) => {
+  if (!contract_id) return true
   const [contract] = await context.db.select().from(serviceContracts).where(eq(serviceContracts.id, contract_id))
-  return isExpiredOn(contract, today(context))
+  return coversOn(contract, today(context))
 }
 
 /**
@@ -127,7 +127,7 @@ export const settleParts = async (context: Context, request: RequestRow, sent: P
     (await context.db.select().from(items).where(among(items.id, ids))).map(item => [item.id, item]),
   )
   const lastReadings = await readingsAtLastChange(context, request.id, sent)
-  const isExpired = await hasExpired(context, request)
+  const isCovered = await coversParts(context, request)
   const settled = sent.map((line, index): PartLine => {
     const known = former.find(({ id }) => id === line.id)
     if (known?.is_confirmed) return { ...known }
@@ -135,7 +135,7 @@ export const settleParts = async (context: Context, request: RequestRow, sent: P
     if (item.is_service) throw invalid({ [`items.${index}.item_id`]: stockTexts.service })
     const isConfirmed = mayConfirm && line.is_confirmed
     const isFree = isConfirmed && line.confirmation_type === 'free'
-    if (isFree && isExpired) throw new Refusal(409, texts.expired)
+    if (isFree && !isCovered) throw new Refusal(409, texts.expired)
     const usualPrice = known?.item_id === line.item_id ? known.price : item.price
     return {
       ...line,

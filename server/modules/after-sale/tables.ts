@@ -150,6 +150,8 @@ export const readings = table(
     unit_code: text().notNull(),
     amount: money().notNull().default(0),
     previous_amount: money().notNull().default(0),
+    /** Whether it shows less than the last reading because the counter was replaced. */
+    is_new_counter: flag(),
     cost: money().notNull().default(0),
   },
   { indexes: [['unit_code']] },

@@ -11,8 +11,8 @@ export const texts = defineTexts({
     'تمت المحاسبة على قراءات العدادات هذه في فاتورة، فلا يمكن تغييرها قبل إلغاء الفاتورة',
   ],
   charged_meanwhile: [
-    'These counters have been charged meanwhile. Please begin the invoice again from its contract',
-    'تمت المحاسبة على قراءات العدادات هذه في فاتورة أخرى. يرجى بدء الفاتورة من العقد مرة أخرى',
+    'Something under this contract has been charged meanwhile. Please begin the invoice again from its contract',
+    'تمت المحاسبة على جزء من هذا العقد في فاتورة أخرى. يرجى بدء الفاتورة من العقد مرة أخرى',
   ],
   stays_returned: [
     'This return has opened the counters of its contract again, so it stays. Please invoice the contract anew',
@@ -42,14 +42,18 @@ export const texts = defineTexts({
     'Parts have been ordered for this service order, so its customer stays',
     'طُلبت قطع غيار لطلب الخدمة هذا، فلا يمكن تغيير العميل',
   ],
+  below_last: [
+    'The last reading was {last}. If this one is right, mark it as a new counter',
+    'القراءة السابقة {last}. إذا كانت هذه القراءة صحيحة فحددها كعداد جديد',
+  ],
   not_covered: ['This device is not part of the contract', 'هذا الجهاز غير مدرج في العقد'],
   audited: [
     'This repair has been confirmed and stays as it is. Withdraw the confirmation first',
     'تم تأكيد هذا الإصلاح ولا يمكن تغييره قبل إلغاء التأكيد',
   ],
   expired: [
-    'The contract has expired, so its parts can only be confirmed as charged',
-    'انتهى العقد، لذا لا يمكن تأكيد قطع الغيار إلا بمقابل',
+    'The contract does not cover this day, so its parts can only be confirmed as charged',
+    'العقد لا يغطي هذا اليوم، لذا لا يمكن تأكيد قطع الغيار إلا بمقابل',
   ],
   outside_service: [
     'The repair must lie between the making of its service order and now',

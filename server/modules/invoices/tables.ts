@@ -3,6 +3,7 @@ import { invoiceDiscountTypes, invoiceTaxTypes, invoiceTypes } from '@contract/i
 import { modelClass } from '@contract/models'
 import { paymentMethods } from '@contract/payments'
 import { paymentTypes } from '@contract/sales-orders'
+import { sql } from 'drizzle-orm'
 import { integer, text, type PgTable } from 'drizzle-orm/pg-core'
 import { ofBranch } from '../../core/branch-numbers'
 import {
@@ -17,6 +18,7 @@ import {
   money,
   noon,
   numericRate,
+  olderRows,
   quantity,
   ref,
   refAbove,
@@ -73,6 +75,13 @@ export const invoices = table(
     sales_order_id: ref(() => salesOrders, 'set null'),
     /** For maintenance contracts: the last service order whose counter readings are charged by this invoice. */
     service_order_id: refAbove('set null'),
+    /** For how many months of a maintenance contract it charges the price. A price for the whole contract counts as one. */
+    service_months: olderRows(
+      integer().notNull().default(0),
+      sql`case when type = 'invoices' and targetable_type like '%AfsServiceContract' then coalesce((
+        select case when amount_type = 'monthly' and invoicing_period = 'quarter' then 3 end
+        from afs_contracts where afs_contracts.id = targetable_id), 1) else 0 end`,
+    ),
     /** For returns and credit notes: the invoice whose due amount they reduce. */
     reference_id: ref((): PgTable => invoices),
     /** The warehouse for its automatic note. */

@@ -4,7 +4,7 @@ import { invoicePeriodMonths } from '@contract/sales-orders'
 import { sumOf } from '@contract/values'
 import { eq, getTableColumns, inArray, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { asDay, noonOf, today } from '../../core/dates'
+import { asDay, dayAfter, noonOf, today } from '../../core/dates'
 import { asObject } from '../../core/query'
 import { invalid, Refusal } from '../../core/refusal'
 import { differ, resource } from '../../core/resource'
@@ -20,14 +20,6 @@ import { orderLines, priceOrder } from './lines'
 import { orderRecord, subscriptionRecord } from './record'
 import { salesOrderCosts, salesOrders, salesSubscriptions, type OrderRow, type SubscriptionRow } from './tables'
 import { texts } from './texts'
-
-/** The same day in a later month, or the last day if that month is shorter. */
-const dayAfter = (day: string, months: number) => {
-  const later = new Date(day)
-  later.setUTCMonth(later.getUTCMonth() + months)
-  if (later.getUTCDate() !== new Date(day).getUTCDate()) later.setUTCDate(0)
-  return later.toISOString().slice(0, 10)
-}
 
 /** For a moment that stands for a day. */
 const monthsAfter = (context: Context, moment: Date, months: number) =>

@@ -60,6 +60,7 @@ export const blankInvoice = (type: InvoiceType) => {
     sales_order_id: null as number | null,
     service_order_id: null as number | null,
     charged_order_id: null as number | null,
+    charged_months: undefined as number | undefined,
     reference_id: null as number | null,
 
     currency: defaultCurrency(),
