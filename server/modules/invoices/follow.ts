@@ -9,7 +9,7 @@ import { idsOf } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { collect, collectInCash, followDate, forgetCash, installmentsOf, syncPayable } from '../payments'
-import { syncInvoicedOrder } from '../sales'
+import { keepUnitsFree, syncInvoicedOrder } from '../sales'
 import { automaticNoteOf, movedFor, moveWhatIsOpen } from '../stock'
 import { stockTransactions } from '../stock/tables'
 import { findInvoice, isPublished, postInvoice, returnsOf } from './documents'
@@ -123,6 +123,7 @@ export const followInvoice = async (
       const sale = await findInvoice(context, id ?? null)
       if (!sale) continue
       await checkReturns(context, sale)
+      if (before && sale.sales_order_id) await keepUnitsFree(context, sale.sales_order_id)
       await syncPayable(context, invoiceReference(sale.id))
     }
   if (before || wishes.moveGoods) await followStock(context, invoice, wishes)

@@ -259,3 +259,21 @@ test('reports tell how far tracks are, who is late and what was canceled, to tho
   await owner.delete(`${orders}/${id}`)
   expect((await owner.get(`${path}/${late.id}`)).body.data.sales_order_id).toBeNull()
 })
+
+test('a canceled shipment tells that its order still counts as sold, and is not late', async () => {
+  const { owner, track, courier, lotus } = await open()
+  const sent = { ...stampedUntil('shipping_started_at'), ...today, shipping_company_id: courier.id }
+  const [refused, late] = [await track(sent), await track(sent)]
+  const order = { customer_id: lotus.id, saleable_type: modelClass.orderTrack, saleable_id: refused.id }
+  const items = [{ name: 'Lamp', quantity: 1, currency_price: 100 }]
+  const sold = (await owner.post('modules/common/resources/sales-orders', { ...order, items })).body.data
+  const cancel = { canceled_at: new Date(), cancelation_reason: 'refused' }
+  expect((await owner.put(`${path}/${refused.id}`, cancel)).body.data.order_stands).toBe(true)
+  const { data } = (await owner.get(`${reports}/shipping-statistics?date_range[]=2020-01-01&date_range[]=2099-01-01`))
+    .body
+  expect(data).toMatchObject([{ total: 2, total_delayed_orders: 1 }])
+
+  await owner.delete(`modules/common/resources/sales-orders/${sold.id}`)
+  expect((await owner.get(`${path}/${refused.id}`)).body.data.order_stands).toBe(false)
+  expect(late.order_stands).toBe(false)
+})

@@ -108,14 +108,16 @@ export const byCourier = report(
     const { is_city_based, is_canceled_only } = scope.context.query
     const city = isTruthy(is_city_based) ? sql`${customers.state_id}` : sql`null::int`
     const asked = isTruthy(is_canceled_only) ? canceled(scope) : made(scope)
-    const { shipping_started_at, client_received_at, shipping_ends_at } = orderTracks
+    const { shipping_started_at, client_received_at, shipping_ends_at, canceled_at } = orderTracks
+    const isLate = sql`(${client_received_at} > ${shipping_ends_at}
+      or (${client_received_at} is null and ${canceled_at} is null and ${now(scope.context)} > ${shipping_ends_at}))`
     return sql<OfCourier>`
       select *, ${stateText} as state from (select found.*, ${nameOfState(scope)} as state_name,
         (select name from ${shippingCompanies} where id = shipping_company_id) as shipping_company_name
       from (
         select ${orderTracks.shipping_company_id}, ${city} as state_id, count(*) as total,
           coalesce(sum(${salesOrders.sales}), 0) as sales_total, sum(${orderTracks.shipping_cost}) as shipping_cost_total,
-          count(*) filter (where coalesce(${client_received_at}, ${now(scope.context)}) > ${shipping_ends_at}) as total_delayed_orders,
+          count(*) filter (where ${isLate}) as total_delayed_orders,
           coalesce(round(avg(extract(epoch from ${client_received_at} - ${shipping_started_at}) / 60), 2), 0) as avg_time
         from ${withCustomers}
         where ${asked} and ${ofPlaces(scope)} and ${scope.chosen(orderTracks.shipping_company_id)} group by 1, 2

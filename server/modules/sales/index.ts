@@ -29,12 +29,12 @@ export { enterInstallment, longestPlan, withdrawInstallment } from './installmen
 export { visibleOrder } from './access'
 export { ordersPath } from './orders'
 export { ownsOrder, printsOwner, refuseOrder } from './owned'
-export { paidUpOrders } from './paid-up'
+export { paidUpOrders, returnedOrders } from './paid-up'
 export { orderRecord, type SalesOrder } from './record'
 export { downPayment } from './seed'
 export { renewSubscriptions } from './subscriptions'
 export { texts } from './texts'
-export { hasTakenUnit } from './units'
+export { hasTakenUnit, keepUnitsFree } from './units'
 
 export default defineApp({
   endpoints: [...orders, ...costs, ...installments, ...subscriptions, ...offers, ...chains, ...cashBox],

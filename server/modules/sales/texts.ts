@@ -1,6 +1,10 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
+  sold_again: [
+    'What came back of this order has been sold or let again since, so the return stays',
+    'تم بيع أو تأجير ما أُعيد من هذا الأمر مرة أخرى، لذلك يبقى المرتجع',
+  ],
   above_hundred: ['This cannot be more than 100', 'لا يمكن أن تزيد القيمة على 100'],
   discount_above_line: ["The discount cannot be more than the line's amount", 'لا يمكن أن يزيد الخصم على قيمة البند'],
   below_price_floor: ['This is below the lowest price allowed', 'السعر أقل من الحد الأدنى المسموح به'],

@@ -2,10 +2,13 @@ import { modelClass } from '@contract/models'
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { today } from '../../core/dates'
+import { Refusal } from '../../core/refusal'
 import type { Wanting } from '../items'
 import { ordersOfUnits } from '../real-estates'
+import { realEstateItems } from '../real-estates/tables'
 import { returnsOfOrders } from './facts'
 import { salesOrderItems, salesOrders, salesSubscriptions } from './tables'
+import { texts } from './texts'
 
 /** An order with a subscription rents its unit until the subscription's last day has ended. */
 const isStanding = (context: Context) => sql`(term.ends_at is null or term.ends_at >= ${today(context)})`
@@ -49,6 +52,19 @@ ordersOfUnits.provide({
   latest: (context, unit) =>
     sql`(select max(deal.id) from ${ofUnit(unit)} and ${isStanding(context)} and ${kept()} > 0)`,
 })
+
+/**
+ * Call it when less of an order has come back than before: its units may have been sold or let to somebody else since.
+ */
+export const keepUnitsFree = async (context: Context, order_id: number) => {
+  const ofOrder = sql`line.itemizable_id in (select itemizable_id from ${salesOrderItems} own
+    where own.order_id = ${order_id} and own.itemizable_type = ${modelClass.realEstateItem})`
+  const oversold = await context.db.$count(
+    sql`(select unit_id from (${takenIn(context, ofOrder)}) taken join ${realEstateItems} on ${realEstateItems.id} = unit_id
+      where quantity > ${realEstateItems.stock}) oversold`,
+  )
+  if (oversold) throw new Refusal(409, texts.sold_again)
+}
 
 /**
  * Whether a customer has a unit now, or has had it since a given moment. A unit has few orders, so these are searched
