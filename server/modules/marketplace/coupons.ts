@@ -1,6 +1,6 @@
 import { mostDiscount, type CouponTerms } from '@contract/marketplace'
 import { modelClass } from '@contract/models'
-import { and, eq, isNotNull, ne, sql } from 'drizzle-orm'
+import { and, eq, isNotNull, isNull, ne, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -134,11 +134,12 @@ interface Buyer {
   phone_number: string
 }
 
-/** How many orders have used the coupon: in total, and by this buyer. */
+/** How many orders have used the coupon: in total, and by this buyer. A guest is known by his phone number only. */
 const usesOf = async ({ db }: Context, coupon: CouponRow, { customer_id, phone_number }: Buyer) => {
+  const sameNumber = eq(ecomOrders.phone_number, phone_number)
   const isHis = customer_id
-    ? eq(ecomOrders.customer_id, customer_id)
-    : sql`${ecomOrders.customer_id} is null and ${ecomOrders.phone_number} = ${phone_number}`
+    ? or(eq(ecomOrders.customer_id, customer_id), and(isNull(ecomOrders.customer_id), sameNumber))
+    : sameNumber
   const [uses] = await db
     .select({
       all: sql<number>`count(*)`.mapWith(Number),

@@ -265,7 +265,7 @@ test('an order holds only what can be sold, at the price of its day', async () =
 })
 
 test('an order of a customer stands on his account, and a confirmed payment keeps it completed', async () => {
-  const { order, owner, set, here, member, chair } = await shop()
+  const { order, owner, set, here, member, chair, coupon } = await shop()
   const login = await member()
   expect((await order({ user_id: login.user_id })).body.errors).toHaveProperty('user_id')
   const { data: customer } = (
@@ -308,6 +308,11 @@ test('an order of a customer stands on his account, and a confirmed payment keep
   expect(await report()).toEqual(ordered)
   expect(await report(`member_ids[]=${login.id}`)).toMatchObject({ orderStatistics: { total_orders: 0 } })
   expect(await report(`member_ids[]=${owner.id}`)).toEqual(ordered)
+
+  // A guest is known by his phone number.
+  await coupon('ONCE', { use_per_customer: 1 })
+  expect((await order({ user_id, coupon_code: 'ONCE' })).status).toBe(200)
+  expect((await order({ coupon_code: 'ONCE' })).body.message).toMatch(/already used/)
 })
 
 test('the company keeps its currency while orders wait, and books none in a former one', async () => {

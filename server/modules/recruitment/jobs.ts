@@ -104,6 +104,7 @@ const published = (job: Awaited<ReturnType<typeof jobRecord.complete>>[number]) 
     education,
     skills,
     properties,
+    is_closed: job.is_closed,
     show_salary,
     ...(show_salary && { salary_start, salary_end }),
   }

@@ -57,7 +57,7 @@ test('a visitor reads what is published of a job and applies with one file of hi
     state: { name: expect.any(String) },
     properties: { requirements: ['A license, valid'] },
   })
-  expect(Object.keys(shown).filter(name => /^salary_|_count|closed|link/.test(name))).toEqual([])
+  expect(Object.keys(shown).filter(name => /^salary_|_count|closed_at|link/.test(name))).toEqual([])
   const seen = async () => (await owner.get(`${at}/jobs`)).body.data[0]
   await (await member()).get(`${at}/jobs/${job.id}`)
   expect((await seen()).views_count).toBe(1)
@@ -114,6 +114,7 @@ test('a visitor reads what is published of a job and applies with one file of hi
   const closed_at = (await seen()).closed_at
   await owner.put(`${at}/jobs/${job.id}`, { is_closed: true, title: 'Courier' })
   expect([(await seen()).closed_at, await refused({})]).toEqual([closed_at, 409])
+  expect((await visitor.get(`${at}/jobs/${job.id}`)).body.data.is_closed).toBe(true)
   expect((await owner.put(`${at}/jobs/${job.id}`, { is_closed: false })).body.data.closed_at).toBeNull()
 
   await clerk.delete(address)
