@@ -110,6 +110,7 @@ export const orderResource = resource(ordersPath, orderRecord, {
   },
   async remove(context, order) {
     const { db } = context
+    if (order.status === 'approved') throw new Refusal(409, texts.approved)
     await holdBooks(context)
     for (const receipt of await db.select().from(receipts).where(eq(receipts.order_id, order.id))) {
       await takeBackReceipt(context, receipt)

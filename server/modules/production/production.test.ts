@@ -211,12 +211,15 @@ test('what has been run stands, and is taken back only while its desks are there
   expect((await owner.put(`${path}/receipts/${again.id}`, {})).body.data.status).toBe('completed')
   await expectSoundBooks(here)
 
-  expect((await owner.delete(`${path}/orders/${first.id}`)).status).toBe(200)
-  expect(await trialBalance(here)).toEqual({ inventory: 5001, opening: -5001 })
+  expect((await owner.delete(`${path}/orders/${first.id}`)).status).toBe(409)
+  const before = await trialBalance(here)
+  const second = await finished(1)
+  expect((await owner.delete(`${path}/orders/${second.id}`)).status).toBe(200)
+  expect(await trialBalance(here)).toEqual(before)
   const [{ stock: tops }] = await asOwner(here, context =>
     rowsOf(context, sql`select sum(quantity) as stock from stock_movements where item_id = ${top}`),
   )
-  expect(Number(tops)).toBe(10)
+  expect(Number(tops)).toBe(8)
 
   await owner.post('modules/settings', { group: 'prod', key: 'order_complete_method', value: 'auto' })
   const { id } = await order(1)
@@ -301,6 +304,10 @@ test('reports hold what was made against its targets, and what it cost against i
   await stock()
   await finished(2)
   await act((await order(3)).id, 'run')
+  // These goods have not come in yet.
+  const { id: waiting } = await order(1)
+  await act(waiting, 'run')
+  await act(waiting, 'receipt')
   await order(4)
   await order(7, { is_draft: true })
   await order(1, { starts_at: new Date(Date.now() + 60_000) })

@@ -22,7 +22,8 @@ const cost = sql`coalesce(${items.avg_cost}, ${items.cost})`
 const produced = (scope: ReportScope) => sql`(
   select ${orderItems.item_id}, ${orders.line_id}, ${orderItems.quantity}
   from ${receipts} join ${orders} on ${orders.id} = ${receipts.order_id} join ${orderItems} on ${orderItems.order_id} = ${orders.id}
-  where ${scope.company(receipts)} and ${scope.company(orders)} and ${scope.company(orderItems)} and ${scope.during(receipts.created_at)})`
+  where ${scope.company(receipts)} and ${scope.company(orders)} and ${scope.company(orderItems)}
+    and ${receipts.status} = 'completed' and ${scope.during(receipts.completed_at)})`
 
 const monthOf = (day: SQL) => sql`(extract(year from ${day}) * 12 + extract(month from ${day}))`
 

@@ -35,6 +35,10 @@ export const texts = defineTexts({
     'The quality review of the order has begun, so its receipt can no longer be deleted',
     'بدأت مراجعة جودة الأمر، لذلك لا يمكن حذف إذن الاستلام',
   ],
+  approved: [
+    'The quality of this order has been approved, so it stays',
+    'تمت الموافقة على جودة هذا الأمر، لذلك لا يمكن حذفه',
+  ],
   taken: ['There is already a production order for this request', 'يوجد بالفعل أمر إنتاج لهذا الطلب'],
 })
 
