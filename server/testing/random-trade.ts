@@ -384,6 +384,7 @@ export const randomTrade = async (seed: number) => {
 
     on('purchases', noteFor('receiving_note')),
     on('invoices', noteFor('delivery_note'), isSale),
+    on('invoices', noteFor('refund_note'), ({ reference_id }) => reference_id),
     () => note('receiving_note', { target_id: pick(suppliers).id }),
     () => note('return_note', { target_id: pick(suppliers).id }),
     () => note(pick(['delivery_note', 'refund_note']), { target_id: pick(customers).id }),

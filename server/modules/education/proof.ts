@@ -9,7 +9,7 @@ import { studentPayments } from './tables'
 const partsOf = ({ scheduled_payments }: StudentPayment, status: string) =>
   scheduled_payments.filter(part => part.status === status)
 
-export default defineProof<'studentPayments'>({
+export default defineProof<'studentPayments' | 'studySessions'>({
   invariants: {
     'what a student payment has booked is its amount': none(sql`
       select id from lms_student_payments where amount <> (
@@ -24,7 +24,10 @@ export default defineProof<'studentPayments'>({
   },
   owed: sql`select customer_id, currency, amount - ${paidByStudent} as amount from lms_student_payments`,
 
-  paths: { studentPayments: 'modules/lms/members/student-payments' },
+  paths: {
+    studentPayments: 'modules/lms/members/student-payments',
+    studySessions: 'modules/lms/members/sessions',
+  },
   async trade({ owner, customers, items, pick, chance, some, figure, date, method, send, on }) {
     const groups: number[] = []
     for (const name of ['Morning', 'Evening', 'Weekend']) {
@@ -55,7 +58,32 @@ export default defineProof<'studentPayments'>({
         scheduled_payments,
       }
     }
+    const lecturers: number[] = []
+    for (const cost_type of ['hours', 'sessions']) {
+      const { body } = await owner.post('modules/lms/members/lecturers', {
+        name: cost_type,
+        cost_type,
+        cost_amount: 70,
+      })
+      lecturers.push(body.data.id)
+    }
+    const session = () => {
+      const hour = pick([8, 10, 13])
+      const at = (minutes: number) => new Date(Date.UTC(2026, 0, 1, hour, minutes))
+      const times = { starts_time_at: at(0), ends_time_at: at(pick([50, 95])) }
+      return {
+        date: pick([date(), new Date(Date.now() + 9 * 864e5)]),
+        ...times,
+        lecturer_id: pick([...lecturers, null]),
+      }
+    }
     return [
+      () => send('post', 'studySessions', [], { name: 'Class', group_id: pick(groups), ...session() }),
+      on('studySessions', ({ id }) => send('put', 'studySessions', [id], pick<object>([session(), { name: 'Again' }]))),
+      on('studySessions', ({ id }) =>
+        send('post', 'payments', [], { type: 'lms_sessions', payable_id: id, amount: pick([30, 70]), paid_at: date() }),
+      ),
+      on('studySessions', ({ id }) => send('delete', 'studySessions', [id])),
       () =>
         send('post', 'studentPayments', [], {
           ...terms(),

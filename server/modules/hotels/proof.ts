@@ -22,23 +22,26 @@ export default defineProof({
         generate_series(${stays.starts_at}, ${stays.ends_at} - 1, interval '1 day') night
       where ${holding} group by ${rooms.id}, ${rooms.stock}, night having count(*) > ${rooms.stock}`),
   },
-  paths: { stays: hotelsPath, packages: packagesPath },
+  paths: { stays: hotelsPath, packages: packagesPath, hotelRooms: hotelsPath },
   trade: async ({ owner, send, on, pick, money, soldLine, made, customers }) => {
     const [city] = (await owner.get('central/resources/geo/children/EG')).body.data
     const add = async (path: string, body: object) => (await owner.post(path, body)).body.data.id as number
-    const hotel = await add(hotelsPath, {
+    const described = {
       name: 'Inn',
       address: 'Corniche',
       country_code: 'EG',
       city_id: city.id,
       contacts: [{ name: 'Hany', contact_phone: { value: '+201001112233', country: 'EG' } }],
-    })
+    }
+    const hotel = await add(hotelsPath, described)
     const inn: number[] = []
     for (const stock of [1, 2])
       inn.push(
         await add(`${hotelsPath}/${hotel}/rooms`, { name: `Room ${stock}`, category: 'deluxe', stock, base_price: 90 }),
       )
     const below = [hotel, 'room-reservations']
+    const other = await add(hotelsPath, { ...described, name: 'Resort' })
+    const villa = await add(`${hotelsPath}/${other}/rooms`, { name: 'Villa', category: 'deluxe', base_price: 300 })
     const days = () => {
       const first = pick([0, 1, 2, 4, 6, 9])
       return { starts_at: dayOf(first), ends_at: dayOf(first + pick([0, 1, 1, 2, 3])) }
@@ -70,6 +73,8 @@ export default defineProof({
           items: [soldLine()],
         }),
       ),
+      on('stays', ({ id }) => send('put', 'stays', [other, 'room-reservations', id], { room_id: villa, ...days() })),
+      () => send('put', 'hotelRooms', [hotel, 'rooms', pick(inn)], { stock: pick([1, 2]) }),
       on('stays', ({ id }) => send('delete', 'stays', [...below, id])),
       on('packages', ({ id }) => send('delete', 'packages', [id])),
     ]

@@ -295,6 +295,26 @@ test('a document has one automatic note, which follows it; notes made by hand ho
   await sell(delivered, seller)
 })
 
+test('what was never delivered does not come back, and a closed warehouse keeps its invoices open for a correction', async () => {
+  const { here, owner, warehouse, sell, change, chairs } = await shop()
+  const inventory = async () => (await trialBalance(here)).inventory
+  const inStore = { warehouse_id: warehouse.id, validate_wsm_stock: true }
+  const giveBack = (reference_id: number) =>
+    sell({ ...inStore, type: 'bounce_invoice', reference_id, items: chairs(3) })
+  const sold = await sell({ items: chairs(3) })
+  const back = await giveBack(sold.id)
+  const byHand = { warehouse_id: warehouse.id, reference_type: modelClass.invoice, reference_id: back.id }
+  const items = [{ id: sold.items[0].item_id, quantity: 3 }]
+  const note = await owner.post('modules/wsm/transactions', { ...byHand, type: 'refund_note', date: new Date(), items })
+  expect([note.status, await inventory()]).toEqual([422, 600])
+  const delivered = await sell({ ...inStore, items: chairs(3) })
+  await giveBack(delivered.id)
+  expect(await inventory()).toBe(600)
+
+  await asOwner(here, ({ db }) => db.update(warehouses).set({ active: false }).where(eq(warehouses.id, warehouse.id)))
+  expect((await change(delivered.id, { po: '17' })).body.data).toMatchObject({ po: '17' })
+})
+
 test("members reach their own documents only, unless they may see everybody's", async () => {
   const { here, member, owner, lotus, sell, write, listed } = await shop()
   const [seller, outsider] = [await member({ apps: ['invoices', 'crm'] }), await member({ apps: ['crm'] })]
