@@ -22,8 +22,12 @@ export const followPaymentType = async (
     if (!order.invoice_id) await forgetCash(context, document, planned)
     return
   }
-  const unpaid = !order.invoice_id && (before?.payment_type !== 'cash' || !planned.length)
-  const payment = unpaid ? await collectInCash(context, document, await completingRecord(context, body)) : planned[0]
+  // Only once: whoever deletes the payment later says that the customer has not paid.
+  const isNew = before?.payment_type !== 'cash' || !before.currency_sales
+  const payment =
+    isNew && !order.invoice_id
+      ? await collectInCash(context, document, await completingRecord(context, body))
+      : planned[0]
 
   if (body.cash_payment_confirmation === undefined || payment?.status !== 'completed') return
   const confirmed_at = asDate(body.cash_payment_confirmation) ?? null

@@ -111,7 +111,7 @@ test('an order without a plan is overdue once its day has ended', async () => {
 })
 
 test('what has come back leaves its item, and owes and earns nothing', async () => {
-  const cupboard = await post('resources/items', { name: 'Cupboard', price: 200, cost: 150 })
+  const cupboard = await post('resources/items', { name: 'Cupboard', price: 200, cost: 150, commission_rate: 2 })
   const cupboards = (quantity: number) => ({
     ...chairs(quantity, 200),
     itemizable_id: cupboard.id,
@@ -134,7 +134,7 @@ test('what has come back leaves its item, and owes and earns nothing', async () 
     return body.data
   }
   const { id: reference_id } = await invoice({ sales_order_id: order.id, payment_type: 'installment', items: sold })
-  const measures = ['sales', 'returned', 'returned_tax', 'cost', 'profit', 'due']
+  const measures = ['sales', 'returned', 'returned_tax', 'cost', 'profit', 'due', 'commission']
   const read = async (query: object = {}) => {
     const [found, byLine] = [sales, saleLines].map(fact => sums({ source: 'Returned', ...query }, fact, measures))
     expect(await byLine).toEqual(await found)
@@ -144,15 +144,15 @@ test('what has come back leaves its item, and owes and earns nothing', async () 
     (await owner.get('modules/crm/reports/collection-details')).body.data
       .filter((row: any) => row.sales_order_id === order.id)
       .map((row: any) => row.paid_amount)
-  expect(await read()).toEqual([440, 0, 0, 270, 130, 440])
+  expect(await read()).toEqual([440, 0, 0, 270, 130, 440, 4])
 
   await invoice({ type: 'bounce_invoice', reference_id, items: [cupboards(1)] })
-  expect(await read()).toEqual([440, 220, 20, 120, 80, 220])
+  expect(await read()).toEqual([440, 220, 20, 120, 80, 220, 0])
   expect(await installments()).toEqual([220])
-  expect(await read({ item_id: cupboard.id })).toEqual([220, 220, 20, 0, 0, 0])
-  expect(await read({ item_id: chair.id })).toEqual([220, 0, 0, 120, 80, 220])
+  expect(await read({ item_id: cupboard.id })).toEqual([220, 220, 20, 0, 0, 0, 0])
+  expect(await read({ item_id: chair.id })).toEqual([220, 0, 0, 120, 80, 220, 0])
 
   await invoice({ type: 'bounce_invoice', reference_id, items: sold.slice(0, 1) })
-  expect(await read()).toEqual([440, 440, 40, 0, 0, 0])
+  expect(await read()).toEqual([440, 440, 40, 0, 0, 0, 0])
   expect(await installments()).toEqual([])
 })

@@ -158,15 +158,21 @@ const withLines = (scope: ReportScope, order: PgColumn) => sql`
 const withReturned = (scope: ReportScope) =>
   sql`left join (${returnsOfOrders().byLine(scope)}) gone on gone.line_id = ${lines.id}`
 
+/** Nobody earns a commission on goods that came back. `gone` are the returns of the line. */
+const commission = sql`(${lines.commission} * greatest(0, 1 - coalesce(${inWorth(sql`(gone.total - gone.tax)`)}
+  / nullif((${orders.sales} - ${orders.tax_total}) * ${lines.share}, 0), 0)))`
+
 /** How much of each order a fact counts: the whole order, or with a filter by item only the matching lines. */
 const countedPart = (scope: ReportScope) => {
   const wanted = ofItem(scope)
   const sums = sql`
     select ${lines.order_id}, sum(${lines.share}) as share, sum(${lines.cost} * ${lines.quantity}) as cost,
-      sum(${lines.quantity}) as quantity, sum(${lines.commission}) as commission
-      ${wanted && sql`, sum(gone.total) as gone_total, sum(gone.tax) as gone_tax, sum(gone.cost) as gone_cost`}
+      sum(${lines.quantity}) as quantity
+      ${wanted && sql`, sum(${commission}) as commission, sum(gone.total) as gone_total, sum(gone.tax) as gone_tax, sum(gone.cost) as gone_cost`}
     from ${lines} ${
-      wanted && sql`left join ${items} on ${items.id} = ${lines.item_id} ${withReturned(scope)} where ${wanted}`
+      wanted &&
+      sql`join ${orders} on ${orders.id} = ${lines.order_id} left join ${items} on ${items.id} = ${lines.item_id}
+        ${withReturned(scope)} where ${wanted}`
     } group by 1`
   return {
     join: sql`${sql.raw(wanted ? 'join' : 'left join')} (${sums}) sold on sold.order_id = ${orders.id}`,
@@ -241,15 +247,18 @@ const ofSale = (scope: ReportScope, { anyPeriod }: FactOptions) => sql`
 export const sales = (scope: ReportScope, options: FactOptions = {}) => {
   const { join, ...counted } = countedPart(scope)
   // Targets ask for the orders of a month: those few are looked up, rather than adding up the lines of all.
-  const commission = sql`(select sum(${lines.commission}) from ${lines} where ${lines.order_id} = ${orders.id})`
+  const agreed = sql`(select sum(${lines.commission}) from ${lines} where ${lines.order_id} = ${orders.id})`
+  const afterReturns = sql`left join (
+    select ${lines.order_id}, sum(${commission}) as commission from (${returnsOfOrders().byLine(scope)}) gone
+    join ${lines} on ${lines.id} = gone.line_id join ${orders} on ${orders.id} = ${lines.order_id} group by 1) earned on earned.order_id = ${orders.id}`
   return fact(
     options.as ?? 'sales',
     {
       ...saleColumns(scope, counted),
       quantity: sql`coalesce(sold.quantity, 0)`,
-      commission: sql`coalesce(${counted.share ? sql`sold.commission` : commission}, 0)`,
+      commission: sql`coalesce(${counted.share ? sql`sold.commission` : sql`earned.commission, ${agreed}`}, 0)`,
     },
-    sql`${orders} ${withCustomer} ${join} ${withPlan(scope)} where ${ofSale(scope, options)}`,
+    sql`${orders} ${withCustomer} ${join} ${afterReturns} ${withPlan(scope)} where ${ofSale(scope, options)}`,
   )
 }
 
@@ -265,7 +274,7 @@ export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
       }),
       ...lineDimensions,
       quantity: lines.quantity,
-      commission: lines.commission,
+      commission,
     },
     sql`${orders} ${withCustomer} ${withLines(scope, orders.id)} ${withReturned(scope)} ${withPlan(scope)}
       where ${ofSale(scope, options)} and ${ofItem(scope) ?? sql`true`}`,

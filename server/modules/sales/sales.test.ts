@@ -81,6 +81,16 @@ test('the server works out an order itself, and a cash order is paid as long as 
   expect(Object.values(await trialBalance(here)).sort()).toEqual([-200, 200])
 })
 
+test('a payment that was deleted, since the customer never came, does not come back with the next change', async () => {
+  const { owner, line, sell } = await shop()
+  const order = (await sell()).body.data
+  expect(order.collection).toBe(200)
+  await owner.delete(`${installments}/${order.scheduled_payments[0].id}`)
+  const change = async (values: object) => (await owner.put(`${orders}/${order.id}`, values)).body.data.collection
+  expect(await change({ notes: 'He has not paid' })).toBe(0)
+  expect(await change({ items: [line({ quantity: 3 })] })).toBe(0)
+})
+
 test('a cash order says where its money goes, and an invoiced one keeps what the invoice has taken from it', async () => {
   const { owner, customer, sell, line, member } = await shop()
   const box = async (asker = owner) => (await asker.get('modules/common/sales/cash-box?currency=EGP')).body.data
