@@ -72,6 +72,21 @@ export interface Context {
 /** What background work needs, where there is no request. */
 export type Company = Pick<Context, 'database' | 'tenant'>
 
+const lastWork = new WeakMap<Db, Map<string, () => Promise<unknown>>>()
+
+/** Runs work at the end of the transaction, as a part of it, and only once however often it was asked for. */
+export const beforeCommit = ({ db }: Pick<Context, 'db'>, what: string, work: () => Promise<unknown>) => {
+  const waiting = lastWork.get(db) ?? lastWork.set(db, new Map()).get(db)!
+  waiting.set(what, work)
+}
+
+const doLastWork = async (db: Db) => {
+  for (let waiting = lastWork.get(db); waiting?.size; waiting = lastWork.get(db)) {
+    lastWork.delete(db)
+    for (const work of waiting.values()) await work()
+  }
+}
+
 /** When transactions wait for each other, the database ends one of them. That one simply runs again. */
 const wasDeadlocked = (error: any) => (error?.cause ?? error)?.code === '40P01'
 
@@ -87,7 +102,11 @@ export const inTransaction = async <T>(
   const later: (() => unknown)[] = []
   let result: T
   try {
-    result = await database.tenant(tenant.id, db => work({ db, afterCommit: next => void later.push(next) }))
+    result = await database.tenant(tenant.id, async db => {
+      const done = await work({ db, afterCommit: next => void later.push(next) })
+      await doLastWork(db)
+      return done
+    })
   } catch (error) {
     if (tries > 1 && wasDeadlocked(error)) return inTransaction({ database, tenant }, work, tries - 1)
     throw error

@@ -8,7 +8,15 @@ import { asId, asList, asNumber, asObject } from '../../core/query'
 import type { AnyRow } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, matches, resource } from '../../core/resource'
-import { checkShares, checkTreasuryOf, holdBooks, requiredRate, texts as booksTexts, writeLines } from '../books'
+import {
+  checkShares,
+  checkTreasuryOf,
+  holdBooks,
+  removeJournals,
+  requiredRate,
+  texts as booksTexts,
+  writeLines,
+} from '../books'
 import { accounts, journals } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { journalRecord } from './journal-record'
@@ -100,7 +108,6 @@ export default resource('modules/ga/journals', journalRecord, {
   },
   remove: async (context, journal) => {
     refuseAutomatic(journal)
-    await holdBooks(context)
-    await context.db.delete(journals).where(eq(journals.id, journal.id))
+    await removeJournals(context, eq(journals.id, journal.id!))
   },
 })

@@ -1,19 +1,39 @@
-import { decimalsOf, roundMoney } from '@contract/money'
+import { roundMoney } from '@contract/money'
 import { and, eq, inArray, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
 import { baseCurrency } from '../common/exchange-rates'
 import { withDescendants, type AccountRow } from './accounts'
 import { rateAt } from './currency'
 import { accounts, journalLines } from './tables'
 
+type Side = 'debit' | 'credit'
+
+/** One side of a line in the currency of a statement. Lines in other currencies count as 0; no wallet has any. */
+export const sideIn = (side: Side, currency: string, base: string) =>
+  currency === base
+    ? sql<number>`${journalLines[`currency_${side}`]}`
+    : sql<number>`(case when ${journalLines.currency_code} = ${currency} then ${journalLines[side]} else 0 end)`
+
 /**
- * One side of a line in the currency of a statement. Lines in other currencies are converted at the rate of their day.
+ * Leaves out lines that correct only what an account is worth in the company's currency, where a statement is in another
+ * one.
  */
-export const sideIn = (side: 'debit' | 'credit', currency: string, base: string) => {
-  const worth = journalLines[`currency_${side}`]
-  if (currency === base) return sql<number>`${worth}`
-  return sql<number>`case when ${journalLines.currency_code} = ${currency} then ${journalLines[side]}
-    else round(${worth} / ${rateAt(currency, base, sql`journal_lines.date`)}, ${sql.raw(String(decimalsOf(currency)))}) end`
+export const movesIn = (currency: string, base: string) =>
+  currency === base
+    ? undefined
+    : sql`(${journalLines.currency_code} <> ${currency} or ${journalLines.debit} + ${journalLines.credit} > 0)`
+
+/**
+ * Finds out how to convert the lines that are in other currencies than their account's owner uses, without rounding. All
+ * are converted at the present rate: at the rates of their days, an invoice that was paid in full would leave something.
+ */
+export const converting = async (context: Context, currency: string, base: string) => {
+  if (currency === base) return () => sql`0`
+  const moment = sql`${now(context).toISOString()}::timestamptz`
+  const [{ rate }] = await context.db.select({ rate: rateAt(currency, base, moment) }).from(sql`(select) here`)
+  return (side: Side) => sql`(case when ${journalLines.currency_code} = ${currency} then 0
+    else ${journalLines[`currency_${side}`]} end / ${rate}::numeric)`
 }
 
 export interface Totals {
@@ -35,12 +55,14 @@ export const totalsOf = async (
   const base = await baseCurrency(context)
   const sums = new Map<number, { debit: number; credit: number }>()
   for (const currency of new Set(rows.map(row => row.currency ?? base))) {
+    const converted = await converting(context, currency, base)
+    const sumOf = (side: Side) => sql`sum(${sideIn(side, currency, base)} + ${converted(side)})`.mapWith(Number)
     const ids = rows.filter(row => (row.currency ?? base) === currency).map(({ id }) => id)
     const found = await context.db
       .select({
         id: sql<number>`tree.top_id`,
-        debit: sql`sum(${sideIn('debit', currency, base)})`.mapWith(Number),
-        credit: sql`sum(${sideIn('credit', currency, base)})`.mapWith(Number),
+        debit: sumOf('debit'),
+        credit: sumOf('credit'),
       })
       .from(journalLines)
       .innerJoin(
@@ -52,8 +74,9 @@ export const totalsOf = async (
   }
   return rows.map(({ id, currency, is_debtor }) => {
     const { debit = 0, credit = 0 } = sums.get(id) ?? {}
-    const total_amount = roundMoney(is_debtor ? debit - credit : credit - debit, currency ?? base)
-    return { total_debit: debit, total_credit: credit, total_amount }
+    const [total_debit, balance] = [debit, debit - credit].map(amount => roundMoney(amount, currency ?? base))
+    const total_credit = roundMoney(total_debit - balance, currency ?? base)
+    return { total_debit, total_credit, total_amount: is_debtor ? balance : -balance }
   })
 }
 

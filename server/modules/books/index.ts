@@ -1,5 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import { standardAccounts } from './chart'
+import { bookExchangeDifferences } from './exchange'
 
 // What other apps use of the books. Screens and endpoints belong to finances and accounting.
 export {
@@ -20,11 +21,11 @@ export {
   type AccountRow,
   type Reference,
 } from './accounts'
-export { sideIn, sumsByAccount, totalsOf, type Totals } from './balances'
+export { movesIn, sideIn, sumsByAccount, totalsOf, type Totals } from './balances'
 export { standardAccounts } from './chart'
 export { keepsCurrency, ownRate, requiredRate } from './currency'
 export { credit, debit, restTo, reversed, type Line } from './lines'
-export { changeJournalDates, checkShares, post, resize, unpost, writeLines, type Posting } from './post'
+export { changeJournalDates, checkShares, post, removeJournals, resize, unpost, writeLines, type Posting } from './post'
 export {
   accountRecord,
   bankAccountRecord,
@@ -51,4 +52,7 @@ export {
   type WalletIds,
 } from './wallets'
 
-export default defineApp({ endpoints: [], needs: { 'chart of accounts': standardAccounts } })
+export default defineApp({
+  endpoints: [],
+  needs: { 'chart of accounts': standardAccounts, 'exchange differences': bookExchangeDifferences },
+})

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { splitMoney } from '@contract/money'
-import { and, eq, inArray, sql } from 'drizzle-orm'
+import { and, eq, inArray, ne, sql, type SQL } from 'drizzle-orm'
 import { nextNumber, workingBranch } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
 import { readOnce, type Context } from '../../core/context'
@@ -9,6 +9,7 @@ import { invalid } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
 import { findAccounts, holdBooks, type AccountRow, type Reference } from './accounts'
 import { requiredRate } from './currency'
+import { exchangeKind, followExchange } from './exchange'
 import { balanced, fromMinor, type Line } from './lines'
 import { accounts, costCenters, costShares, journalLines, journals } from './tables'
 import { texts } from './texts'
@@ -136,6 +137,7 @@ const storeLines = async (
     }
   })
   // Lines keep their ids if nothing in them has changed.
+  if (journal.kind !== exchangeKind) await followExchange(context, [...stored, ...rows.map(({ line }) => line)])
   const same =
     stored.length === rows.length &&
     rows.every(({ line }, index) =>
@@ -166,17 +168,33 @@ export const writeLines = async (context: Context, journal: Journal, lines: Line
 const ofSource = ({ type, id }: Reference, kind?: JournalKind) =>
   and(eq(journals.source_type, type), eq(journals.source_id, id), kind && eq(journals.kind, kind))
 
-/** Deletes a source's journal of one kind, or all its journals. */
-export const unpost = async (context: Context, source: Reference, kind?: JournalKind) => {
+/** Deletes journals, and what their foreign money has changed on its accounts. */
+export const removeJournals = async (context: Context, which?: SQL) => {
   await holdBooks(context)
-  await context.db.delete(journals).where(ofSource(source, kind))
+  const { db } = context
+  const { account_id, date, currency_code, journal_id } = journalLines
+  const others = sql`${journals.kind} is distinct from ${exchangeKind}`
+  const removed = db.select({ id: journals.id }).from(journals).where(and(which, others))
+  const foreign = and(inArray(journal_id, removed), ne(currency_code, await baseCurrency(context)))
+  await followExchange(context, await db.select({ account_id, date, currency_code }).from(journalLines).where(foreign))
+  await db.delete(journals).where(which)
 }
+
+/** Deletes a source's journal of one kind, or all its journals. */
+export const unpost = async (context: Context, source: Reference, kind?: JournalKind) =>
+  removeJournals(context, ofSource(source, kind))
 
 /** Changes the date of all journals of one kind, for all sources of a class. They keep their exchange rates. */
 export const changeJournalDates = async (context: Context, type: string, kind: JournalKind, date: Date) => {
   await holdBooks(context)
   const { db } = context
   const moved = and(eq(journals.source_type, type), eq(journals.kind, kind))
+  const { account_id, date: before, currency_code, journal_id } = journalLines
+  const lines = await db
+    .select({ account_id, date: before, currency_code })
+    .from(journalLines)
+    .where(inArray(journal_id, db.select({ id: journals.id }).from(journals).where(moved)))
+  await followExchange(context, [...lines, ...lines.map(line => ({ ...line, date }))])
   await db.update(journals).set({ date }).where(moved)
   await db
     .update(journalLines)

@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
-import { defineProof, none } from '../../testing/proof'
+import { defineProof, none, repostsAlike } from '../../testing/proof'
+import { bookExchangeDifferences } from './exchange'
 
 export default defineProof({
   invariants: {
@@ -8,5 +9,10 @@ export default defineProof({
     'lines stand on leaves, with the date and branch of their journal': none(sql`
     select line.id from journal_lines line join accounts on accounts.id = account_id join journals on journals.id = journal_id
     where not is_branch or line.date <> journals.date or line.branch_id <> journals.branch_id`),
+    'what is settled in a foreign currency is settled in the company’s too': none(sql`
+    select account_id, currency_code from journal_lines line join accounts on accounts.id = account_id
+    where targetable_id is not null group by 1, 2
+    having sum(debit - credit) = 0 and sum(currency_debit - currency_credit) <> 0`),
+    'booking all exchange differences again changes nothing': repostsAlike(bookExchangeDifferences),
   },
 })

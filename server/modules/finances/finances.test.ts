@@ -69,6 +69,46 @@ test('what a customer pays in advance lies on his account, also if he is new', a
   expect((await owner.post(revenues, { amount: 1, name: 'Twin' })).body.errors).toHaveProperty('ga_account_code')
 })
 
+test('money leaves a foreign wallet at what it came in for on average, whenever it was entered', async () => {
+  const here = await withTreasury()
+  const { owner, open, dollar } = here
+  for (const [rate, day] of [
+    [51.37, '2026-01-01'],
+    [49.83, '2026-02-01'],
+  ] as const)
+    await dollar(rate, day)
+  const box = await open({ name: 'Dollars', currency: 'USD', opening_balance: 0 })
+  const send = (path: string, amount: number, paid_at: string) =>
+    owner.create(path, { treasury_id: box.id, amount, paid_at })
+  await send(revenues, 1000, '2026-01-10')
+  const spent = await send(expenses, 1000, '2026-02-10')
+  expect(await trialBalance(here)).toMatchObject({ otherIncome: -51_370, general: 49_830, exchange: 1540 })
+  expect(await trialBalance(here)).not.toHaveProperty('Dollars')
+
+  // Half as much more came in before, at the later rate.
+  await send(revenues, 500, '2026-02-05')
+  expect(await trialBalance(here)).toMatchObject({ Dollars: 25_428.33, exchange: 1026.67 })
+  await owner.post(`${expenses}/cancel/${spent.id}`)
+  expect(await trialBalance(here)).toMatchObject({ Dollars: 76_285 })
+  expect(await trialBalance(here)).not.toHaveProperty('exchange')
+})
+
+test('what a customer has paid in advance settles his invoice without a rest in the company’s currency', async () => {
+  const here = await withTreasury()
+  const { owner, dollar } = here
+  await dollar(51.37, '2026-01-01')
+  const nile = { company_name: 'Nile', currency: 'USD', country_code: 'EG', referral: 'Other' }
+  const [{ id }] = await asOwner(here, ({ db }) => db.insert(customers).values(nile).returning())
+  await owner.create(revenues, { name: 'Nile', amount: 100, currency: 'USD', paid_at: '2026-01-10' })
+  const invoice = { total: 100, currency: 'USD', rate: 49.83, date: new Date('2026-02-10') }
+  await asOwner(here, context =>
+    newDocument(context, 'invoice', { ...invoice, account: { type: modelClass.customer, id } }),
+  )
+  const balances = await trialBalance(here)
+  expect(balances).toMatchObject({ sales: -4983, exchange: -154 })
+  expect(balances).not.toHaveProperty('Nile')
+})
+
 test('a foreign wallet that is renamed keeps what its opening balance was worth', async () => {
   const here = await withTreasury()
   await here.dollar(50, '2025-01-01')

@@ -4,7 +4,7 @@ import { not, sql, type SQL } from 'drizzle-orm'
 import { invalid, Refusal } from '../../../core/refusal'
 import { figures } from '../../../core/report'
 import { filled, say } from '../../../core/texts'
-import { accountName, journalNotes, sideIn } from '../../books'
+import { accountName, journalNotes, movesIn, sideIn } from '../../books'
 import { accounts, journalLines, journals } from '../../books/tables'
 import { baseCurrency } from '../../common/exchange-rates'
 import { texts } from './texts'
@@ -57,7 +57,7 @@ export const walletCategories = figures(
         ${sideIn('debit', currency, base)} as debit, ${sideIn('credit', currency, base)} as credit,
         jsonb_build_object('notes', journals.notes, 'kind', kind, 'title', title) as journal
       from ${journalLines} join ${journals} on journals.id = journal_id
-      where account_id = ${account.id} and ${statement.shown} and ${when}`
+      where account_id = ${account.id} and ${statement.shown} and ${movesIn(currency, base) ?? sql`true`} and ${when}`
 
     const lines = await scope.rows(sql<CategorizedLine>`
       ${linesWhere(scope.during(journalLines.date))} order by journal_lines.date, journal_lines.id limit ${mostLines + 1}`)
