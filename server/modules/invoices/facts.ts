@@ -29,12 +29,18 @@ export const surroundings = (scope: ReportScope) => sql`
       sum(${parts.amount}) filter (where not ${isPaid} and ${isPast(parts.pay_at, scope.context)}) as late
     from ${parts} where ${scope.company(parts)} and ${parts.invoice_id} is not null group by 1) plan on plan.invoice_id = ${invoices.id}
   left join (
-    select reference_id, sum(currency_total) as total from ${invoices}
+    select reference_id, sum(currency_total) as total, sum(total) as worth from ${invoices}
     where ${scope.company(invoices)} and reference_id is not null and ${isLive} group by 1) back on back.reference_id = ${invoices.id}`
 
 // The paid amount of one invoice, in its currency.
 const paid = sql`coalesce(plan.paid, 0)`
 export const left = sql`(${invoices.currency_total} - ${paid} - coalesce(back.total, 0))`
+
+/** Converts what was paid. If returns have settled the rest of an invoice, its payments are worth what those leave, to the cent. */
+const paidInBase = (
+  amount: SQLWrapper,
+) => sql`(case when back.total is null or ${left} <> 0 or ${paid} = 0 then ${inBase(amount)}
+  else round((${amount}) * (${invoices.total} - back.worth) / ${paid}, 10) end)`
 
 /** What one installment still asks for. Only invoices with returns need the sum of their payments for it, and they are few. */
 const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount}
@@ -123,7 +129,7 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
       cost_returned: only(isReturned, invoices.total_cost),
       profit: only(isSale, sql`${net} - ${invoices.total_cost}`),
       /** As of today, whenever the money was received. */
-      paid: inBase(paid),
+      paid: paidInBase(paid),
     },
     sql`${invoices} ${surroundings(scope)} where ${counted} and ${ofDocument(scope)} and ${ofPeriod(scope, options)}`,
   )
@@ -181,9 +187,9 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
       invoice_total: invoices.total,
       /** In the invoice's currency. */
       currency_amount: amount,
-      amount: inBase(amount),
+      amount: paidInBase(amount),
       /** Includes the discount. 0 while the installment is pending. */
-      paid: only(isPaid, inBase(parts.amount)),
+      paid: only(isPaid, paidInBase(parts.amount)),
     },
     sql`${parts} join ${invoices} on ${invoices.id} = ${parts.invoice_id} ${surroundings(scope)}
       where ${scope.company(parts)} and ${isSale} and ${options.completed ? isPaid : sql`${asked} > 0`} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}

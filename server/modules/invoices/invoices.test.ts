@@ -116,6 +116,27 @@ test('a corrected date takes along the money that was entered with the invoice, 
   expect(data.map(({ amount }: { amount: number }) => amount)).toEqual([100, 400])
 })
 
+test('a dollar invoice that is paid but for what came back leaves nothing, in no currency', async () => {
+  const { owner, sell, write, pay, chairs, lotus } = await shop()
+  const dollars = { currency: 'USD', currency_rate: 48.37 }
+  const invoice = await sell({ ...dollars, items: chairs(3, { currency_price: 33.33, tax_value: 14 }) })
+  await write({
+    ...invoice,
+    type: 'bounce_invoice',
+    reference_id: invoice.id,
+    items: [{ ...invoice.items[0], quantity: 1 }],
+  })
+  await pay(invoice.id, 75.99)
+  const [found] = (await owner.get('modules/invoices/reports/clients')).body.data
+  expect(found).toMatchObject({
+    id: lotus.id,
+    net_sales: 3675.64,
+    invoice_payments_sum_amount: 3675.64,
+    others: 0,
+    debit: 0,
+  })
+})
+
 test('what cannot be right is refused at its field, and each series counts on without a gap', async () => {
   const { write, sell, chairs, read, owner } = await shop()
   for (const [values, field] of [
