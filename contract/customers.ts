@@ -25,6 +25,14 @@ export const namedRecordGroups = {
   adoption_class: 'customer-adoption_class',
 } as const
 
+/** Fields that a company can make required in the form of customers, by the names of their marks. */
+export const requirableFields = {
+  area: 'area_id',
+  customer_kind: 'kind_id',
+  customer_sub_kind: 'sub_kind_id',
+  brick_name: 'brick_name',
+} as const
+
 /** Which values several customers may share, according to the setting "shared.customer_duplication". */
 export const mayRepeat = (setting: unknown) => ({
   name: setting === 'name_only' || setting === 'name_n_phone',

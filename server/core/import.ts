@@ -1,3 +1,4 @@
+import { plainLetters } from '@contract/letters'
 import { done } from './answers'
 import type { LocalText } from './columns'
 import type { Context } from './context'
@@ -5,7 +6,14 @@ import { post, type Access } from './endpoint'
 import { storeOnce } from './once'
 import { invalid, Refusal, type FieldErrors } from './refusal'
 import { readSpreadsheet } from './spreadsheet'
-import { fieldLabel, say, type Locale, type Words } from './texts'
+import { defineTexts, fieldLabel, filled, say, type Locale } from './texts'
+
+const texts = defineTexts({
+  namesakes: [
+    'Several records are called “{name}”. Please write one of these instead: {which}',
+    'يوجد أكثر من سجل باسم «{name}». يرجى كتابة أحد هذه الأرقام بدلًا منه: {which}',
+  ],
+})
 
 /**
  * The cells of one row in a spreadsheet, by column, as texts. A day is "2026-03-05"; an empty or missing cell is "".
@@ -24,26 +32,45 @@ export interface OwnColumn {
   name: LocalText
 }
 
-export interface ImportOptions<Column extends string, Read> extends Access {
+/** Stores what the rows say. What is wrong with one of them goes to `refused`. Then nothing is kept. */
+interface Saver<Given> {
+  saveAll(context: Context, given: Given[], refused: (index: number, refusal: Refusal) => void): Promise<unknown>
+}
+
+type Read<Given> = Given | undefined | Promise<Given | undefined>
+
+export interface ImportOptions<Column extends string, Given> extends Access {
   /** The columns that the first row must name, in any order, by their keys or by their labels in either language. */
   required: readonly Column[]
   optional?: readonly Column[]
   ownColumns?(context: Context): Promise<OwnColumn[]>
   /**
    * Loads the records that the rows refer to, once for all rows, and returns the function that reads one row. That
-   * function throws `invalid({ column: text })`.
+   * function returns what the form would send, and notes in `wrong` what it cannot read. With the `id` of a record the row
+   * changes that record. A row for which it returns nothing is left out. Rows that return the same object are one record,
+   * each with the next of its lines.
    */
-  reader(context: Context, rows: Cells<Column>[]): Promise<(cells: Cells<Column>) => Read | Promise<Read>>
-  /** Called only if every row is valid. */
-  store(context: Context, read: Read[]): Promise<unknown>
+  reader(context: Context, rows: Cells<Column>[]): Promise<(cells: Cells<Column>, wrong: FieldErrors) => Read<Given>>
+  /** The resource of the form. Its rules and events are also those of the spreadsheet. */
+  into: Saver<Given>
 }
+
+/** For `into`, where a record is not stored by a resource. */
+export const savingEach = <Given>(save: (context: Context, given: Given) => Promise<unknown>): Saver<Given> => ({
+  async saveAll(context, all, refused) {
+    for (const [index, given] of all.entries())
+      try {
+        await save(context, given)
+      } catch (refusal) {
+        if (!(refusal instanceof Refusal)) throw refusal
+        refused(index, refusal)
+      }
+  },
+})
 
 const commas = { en: ', ', ar: '، ' }
 
-const plain = (value: unknown) =>
-  String(value ?? '')
-    .trim()
-    .toLowerCase()
+const plain = (value: unknown) => plainLetters(String(value ?? '').trim())
 
 /** A date without a time zone is in the time zone of the user. */
 const cellText = (cell: unknown) =>
@@ -81,48 +108,85 @@ const rowsOf = <Column extends string>(
 /** The number of wrong rows that are listed. Nobody reads more. */
 const mostShown = 20
 
-const readRows = async <Column extends string, Read>(
-  { locale }: Context,
-  rows: SheetRow<Column>[],
-  readRow: (cells: Cells<Column>) => Read | Promise<Read>,
-) => {
-  const read: Read[] = []
-  const wrong: FieldErrors = {}
-  for (const { number, cells } of rows)
-    try {
-      read.push(await readRow(cells))
-    } catch (refusal) {
-      if (!(refusal instanceof Refusal)) throw refusal
-      const texts = Object.entries(refusal.errors ?? { '': refusal.text }).map(([field, text]) =>
-        say(locale, text, field),
-      )
-      wrong[`row_${number}`] = { text: `${say(locale, 'row')} ${number}: ${texts.join(commas[locale])}` }
-      if (Object.keys(wrong).length === mostShown) break
+/** What is wrong in each row, by its number. */
+class WrongRows extends Map<number, FieldErrors> {
+  of(number: number) {
+    return this.get(number) ?? this.set(number, {}).get(number)!
+  }
+
+  /** Of a record with several rows, what is wrong with a line belongs to the row of that line. */
+  note(refusal: unknown, [first, ...others]: number[]) {
+    if (!(refusal instanceof Refusal)) throw refusal
+    for (const [field, text] of Object.entries(refusal.errors ?? { '': refusal.text })) {
+      const line = Number(/^\w+\.(\d+)\./.exec(field)?.[1] ?? 0)
+      const wrong = this.of([first, ...others][line] ?? first)
+      const noted = Object.keys(wrong).map(column => fieldLabel('en', column))
+      if (!field || !noted.includes(fieldLabel('en', field.replace(/_id$/, '')))) wrong[field] = text
     }
-  if (Object.keys(wrong).length) throw invalid(wrong)
-  return read
+  }
+
+  refuse(locale: Locale) {
+    const shown = [...this]
+      .filter(([, wrong]) => Object.keys(wrong).length)
+      .sort(([one], [other]) => one - other)
+      .slice(0, mostShown)
+      .map(([number, wrong]) => {
+        const told = Object.entries(wrong).map(([field, text]) => say(locale, text, field))
+        return [`row_${number}`, { text: `${say(locale, 'row')} ${number}: ${told.join(commas[locale])}` }]
+      })
+    if (shown.length) throw invalid(Object.fromEntries(shown))
+  }
+}
+
+const readRows = async <Column extends string, Given>(
+  rows: SheetRow<Column>[],
+  readRow: (cells: Cells<Column>, wrong: FieldErrors) => Read<Given>,
+) => {
+  const read: { numbers: number[]; given: Given }[] = []
+  const wrongRows = new WrongRows()
+  for (const { number, cells } of rows) {
+    const wrong: FieldErrors = {}
+    try {
+      const given = await readRow(cells, wrong)
+      const last = read.at(-1)
+      if (given !== undefined && given === last?.given) last.numbers.push(number)
+      else if (given !== undefined) read.push({ numbers: [number], given })
+    } catch (refusal) {
+      wrongRows.note(refusal, [number])
+    }
+    if (Object.keys(wrong).length) Object.assign(wrongRows.of(number), wrong)
+    if (wrongRows.size === mostShown) break
+  }
+  return { read, wrongRows }
 }
 
 /**
  * Imports an uploaded spreadsheet completely or not at all. An error names the wrong rows, and the wrong columns of
  * each.
  */
-export const spreadsheetImport = <const Column extends string, Read>(
+export const spreadsheetImport = <const Column extends string, Given>(
   path: string,
-  { required, optional = [], ownColumns, reader, store, ...access }: ImportOptions<Column, Read>,
+  { required, optional = [], ownColumns, reader, into, ...access }: ImportOptions<Column, Given>,
 ) =>
   post(
     path,
     async outer => {
       const sheet = await readSpreadsheet(outer.body.file)
       return storeOnce({ ...outer, daysFirst: true }, async context => {
+        const { locale } = context
         const further = [...optional.map(labelled), ...((await ownColumns?.(context)) ?? [])]
-        const rows = rowsOf<Column>(context.locale, sheet, required.map(labelled), further)
+        const rows = rowsOf<Column>(locale, sheet, required.map(labelled), further)
         const readRow = await reader(
           context,
           rows.map(({ cells }) => cells),
         )
-        await store(context, await readRows(context, rows, readRow))
+        const { read, wrongRows } = await readRows(rows, readRow)
+        const given = read.map(record => record.given)
+        await into.saveAll(context, given, (index, refusal) => {
+          wrongRows.note(refusal, read[index].numbers)
+          if (wrongRows.size >= mostShown) wrongRows.refuse(locale)
+        })
+        wrongRows.refuse(locale)
         return done(context, 'created')
       })
     },
@@ -131,20 +195,66 @@ export const spreadsheetImport = <const Column extends string, Read>(
 
 type Name = string | number | LocalText | null | undefined
 
-/** Finds records by the text of a cell, in any case. By default it is compared with their names in both languages. */
+/** What tells a record from its namesakes: its number, or for a choice its value. */
+const markOfRecord = <Found extends object>(record: Found, [value]: Name[]) =>
+  String('id' in record ? record.id : value)
+
+/**
+ * Finds records by the text of a cell, in any case. By default it is compared with their names in both languages. Of several
+ * `names` the first one counts by which any record is found. A text that several records have is refused; their numbers
+ * find them.
+ */
 export const finderOf = <Found extends object>(
   records: Found[],
   names: (record: Found) => Name[] = record => [(record as { name?: Name }).name],
 ) => {
-  const known = new Map<string, Found>()
+  const known: Map<string, Found[]>[] = []
   for (const record of records)
-    for (const name of names(record).flatMap(name => (name && typeof name === 'object' ? [name.en, name.ar] : name)))
-      if (plain(name) && !known.has(plain(name))) known.set(plain(name), record)
-  return (cell: string) => known.get(plain(cell))
+    for (const [place, name] of names(record).entries()) {
+      const named = (known[place] ??= new Map<string, Found[]>())
+      const words = name && typeof name === 'object' ? [name.en, name.ar] : [name]
+      for (const word of new Set(words.map(plain))) if (word) named.set(word, [...(named.get(word) ?? []), record])
+    }
+  const marks = new Map<string, Found>()
+  for (const named of known)
+    for (const namesakes of named?.values() ?? [])
+      if (namesakes.length > 1)
+        for (const record of namesakes) marks.set(plain(markOfRecord(record, names(record))), record)
+
+  return (cell: string, among: (record: Found) => boolean = () => true): Found | undefined => {
+    for (const named of known) {
+      const found = named?.get(plain(cell))?.filter(among) ?? []
+      if (found.length === 1) return found[0]
+      if (!found.length) continue
+      const which = found.map(record => markOfRecord(record, names(record))).join(', ')
+      throw new Refusal(422, filled(texts.namesakes, { name: cell, which }))
+    }
+    const marked = marks.get(plain(cell))
+    return marked && among(marked) ? marked : undefined
+  }
+}
+
+/** Finds what the cell of a column names. An empty cell is no error. */
+export const named = <Column extends string, Found>(
+  cells: Cells<Column>,
+  column: NoInfer<Column>,
+  find: (cell: string) => Found | undefined,
+  wrong: FieldErrors,
+) => {
+  if (!cells[column]) return undefined
+  try {
+    const found = find(cells[column])
+    if (!found) wrong[column] = 'missing_record'
+    return found
+  } catch (refusal) {
+    if (!(refusal instanceof Refusal)) throw refusal
+    wrong[column] = refusal.text
+    return undefined
+  }
 }
 
 /** Finds the value for a cell, which contains the value itself or its text in either language. */
-export const readerOf = (words: Record<string, Words>) => {
+export const readerOf = (words: Record<string, readonly string[]>) => {
   const find = finderOf(
     Object.keys(words).map(value => ({ value })),
     ({ value }) => [value, ...words[value]],

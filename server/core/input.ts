@@ -1,13 +1,14 @@
-import { getTableColumns, is, SQL } from 'drizzle-orm'
+import { getTableColumns, getTableName, is, SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import sanitizeHtml from 'sanitize-html'
 import { allowedAttributes, allowedTags, cleanStyle } from '@contract/markup'
-import { isTruthy, westernDigits } from '@contract/values'
+import { westernDigits } from '@contract/values'
 import { among, markOf } from './columns'
-import type { Context } from './context'
+import { readOnce, type Context } from './context'
 import { asDay, asMoment, noonOf } from './dates'
 import { asList, asNumber, asObject } from './query'
 import { invalid, type FieldErrors } from './refusal'
+import { fieldLabel } from './texts'
 
 const allowedMarkup: sanitizeHtml.IOptions = {
   allowedTags,
@@ -55,6 +56,17 @@ const readJson = (column: PgColumn, value: unknown) => {
   return texts[0] || texts[1] ? { ar: texts[0] || texts[1], en: texts[1] || texts[0] } : null
 }
 
+const wordsFor = (key: 'yes' | 'no', ...others: string[]) =>
+  new Set([...others, fieldLabel('en', key), fieldLabel('ar', key)].map(word => word.toLowerCase()))
+const [yes, no] = [wordsFor('yes', 'true', '1', 'on'), wordsFor('no', 'false', '0', 'off')]
+
+/** Programs, forms and spreadsheets write yes and no in several ways. Any other word is neither. */
+const readFlag = (value: unknown) => {
+  if (typeof value === 'boolean' || typeof value === 'number') return Boolean(value)
+  const word = typeof value === 'string' ? westernDigits(value).trim().toLowerCase() : ''
+  return yes.has(word) || (no.has(word) ? false : wrong)
+}
+
 /** Whether this number fits into a column, so that it can be stored there or compared with it. */
 export const holdsNumber = (column: PgColumn, number: number) =>
   Number.isFinite(number) &&
@@ -67,22 +79,30 @@ const readers: Record<string, (column: PgColumn, value: unknown, context: Contex
     const number = asNumber(value)
     return number !== undefined && holdsNumber(column, number) ? number : wrong
   },
-  boolean: (_, value) => isTruthy(value),
+  boolean: (_, value) => readFlag(value),
   date: (_, value, context) => asMoment(value, context) ?? wrong,
   json: readJson,
 }
 
 type Values = Record<string, unknown>
 
+/** Those of the ids that exist. What was found once in a transaction is not looked for again. */
+const existing = async ({ db }: Context, target: PgTable, ids: unknown[]) => {
+  const found = await readOnce(db, `ids of ${getTableName(target)}`, async () => new Set<unknown>())
+  const sought = [...new Set(ids)].filter(id => !found.has(id))
+  const { id } = getTableColumns(target)
+  if (sought.length) for (const row of await db.select({ id }).from(target).where(among(id, sought))) found.add(row.id)
+  return found
+}
+
 /** Which of these rows refer to a record that does not exist, and by which field. Needs one query per column. */
-export const missingReferences = async ({ db }: Context, table: PgTable, rows: Values[]) => {
+export const missingReferences = async (context: Context, table: PgTable, rows: Values[]) => {
   const missing: [index: number, field: string][] = []
   for (const [field, column] of Object.entries(getTableColumns(table))) {
     const target = markOf(column).refersTo?.()
     const named = target ? rows.flatMap(row => row[field] ?? []) : []
     if (!target || !named.length) continue
-    const { id } = getTableColumns(target)
-    const found = new Set((await db.select({ id }).from(target).where(among(id, named))).map(row => row.id))
+    const found = await existing(context, target, named)
     rows.forEach((row, index) => {
       if (row[field] !== undefined && row[field] !== null && !found.has(row[field])) missing.push([index, field])
     })

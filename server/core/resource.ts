@@ -8,7 +8,7 @@ import { changingTables } from './events'
 import { takingLines, type LineKinds } from './lines'
 import { alsoForPickers, offering } from './pickers'
 import { record, type AnyRow, type Fields, type RecordOf, type RecordType } from './record'
-import { unlessRefused } from './refusal'
+import { unlessRefused, type Refusal } from './refusal'
 import { accessTo, keysOf, type Action, type Described } from './resource/access'
 import { changesOf } from './resource/changes'
 import { listsOf } from './resource/lists'
@@ -27,6 +27,11 @@ export type { ListFilter, ResourceOptions } from './resource/options'
 interface Operations<T extends PgTable, F extends Fields> {
   create(context: Context, body: AnyRow): Promise<RecordOf<T, F>>
   update(context: Context, id: unknown, body: AnyRow): Promise<RecordOf<T, F>>
+  /**
+   * Creates many records, as from a spreadsheet, or changes those whose `id` is given. What is wrong with one of them goes to
+   * `refused`. Then nothing may be kept.
+   */
+  saveAll(context: Context, bodies: AnyRow[], refused: (index: number, refusal: Refusal) => void): Promise<void>
   remove(context: Context, ids: unknown[]): Promise<void>
   /** The row, or 404. For a change it is locked, and the caller's right to change or delete it is checked. */
   row(context: Context, id: unknown, action?: Action): Promise<T['$inferSelect']>
@@ -59,7 +64,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   const parts: Described = { path, type, columns, options }
   const access = accessTo(parts)
   const { listed, list, exportRange } = listsOf(parts, access)
-  const { create, change, removeAll, answers } = changesOf(parts, access)
+  const { create, change, saveAll, removeAll, answers } = changesOf(parts, access)
 
   const show = async (context: Context) => {
     const found = await type.complete(context, (await access.find(context, [context.params.id])) as any)
@@ -125,6 +130,7 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   const operations: Operations<PgTable, Fields> = {
     create: (context, body) => create(asking(context, body)),
     update: (context, id, body) => change(asking(context, body), id, options.fields, body),
+    saveAll,
     remove: (context, ids) => removeAll(asking(context), ids),
     row,
     seen: (context, id, action) => unlessRefused(row(context, id, action)),

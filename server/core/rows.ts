@@ -1,10 +1,9 @@
 import { eq, getTableColumns, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
 import type { PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
-import { isDeepStrictEqual } from 'node:util'
 import { among } from './columns'
 import type { Context } from './context'
 import { raise } from './events'
-import type { AnyRow, Fields, RecordOf, RecordType } from './record'
+import type { Fields, RecordOf, RecordType } from './record'
 
 // Changes of rows that come from no form. They check neither input nor rights, but raise the events that others wait for.
 
@@ -108,32 +107,4 @@ export const updateRow = async <T extends PgTable, F extends Fields>(
     .returning()) as Row<T>[]
   await follow?.(after)
   return (await raiseUpdated(context, type, [[before, after]]))[0]
-}
-
-/** What a row of a spreadsheet makes of a stored record, or of a new one. */
-export interface ReadRow<T extends PgTable> {
-  before?: Row<T>
-  values: Partial<InferInsertModel<T>>
-}
-
-/** Adds the new rows, changes the stored ones that differ, and raises the events of both. */
-export const storeRows = async <T extends PgTable, F extends Fields>(
-  context: Context,
-  type: Type<T, F>,
-  rows: ReadRow<T>[],
-) => {
-  const table = type.table as PgTable
-  const added = rows.filter(({ before }) => !before).map(({ values }) => values)
-  await raiseCreated(context, type, await insertAll(context, type.table, added as InferInsertModel<T>[]))
-
-  const changed: [Row<T>, Row<T>][] = []
-  for (const { before, values } of rows as { before?: AnyRow; values: AnyRow }[]) {
-    if (!before || Object.entries(values).every(([field, value]) => isDeepStrictEqual(value, before[field]))) continue
-    const changing = context.db
-      .update(table)
-      .set(values)
-      .where(eq(getTableColumns(table).id, before.id))
-    changed.push([before as Row<T>, (await changing.returning())[0] as Row<T>])
-  }
-  await raiseUpdated(context, type, changed)
 }

@@ -39,13 +39,20 @@ export const refuseStale = (named: unknown, current: unknown) => {
 export const refuseChanged = ({ unchanged_since }: AnyRow, { updated_at }: AnyRow) =>
   refuseStale(unchanged_since, updated_at)
 
+/** A record after its change. A new one has nothing `before`. */
+interface Stored {
+  row: AnyRow
+  before?: AnyRow
+  changes?: Changes
+}
+
+const toldAtOnce = 500
+
 /** Creating, changing and deleting the records of a resource. */
 export const changesOf = ({ path, type, columns, options }: Described, { find, refuseOwnEarnings }: RowAccess) => {
   const { table } = type
   const { fields } = options
   const kinds = Object.entries(options.lines ?? {})
-
-  const full = async (context: Context, row: AnyRow) => (await type.complete(context, [row] as any))[0]
 
   const tell = async (context: Context, event: Omit<Parameters<typeof raise>[1], 'table'>) => {
     if (options.events !== false) await raise(context, { ...event, table })
@@ -81,7 +88,8 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     return { values, storeRest }
   }
 
-  const create = async (context: Context) => {
+  /** Stores a new record. Nobody is told of it yet. */
+  const add = async (context: Context): Promise<Stored> => {
     const { body } = context
     const branch = columns.display_id && { branch_id: body.branch_id || (await workingBranch(context)) }
     const { values, storeRest } = await read(
@@ -97,16 +105,22 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
       .returning()) as AnyRow[]
     await storeRest(row)
     await refuseOwnEarnings(context, [row.id])
-    const saved = await full(context, row)
-    await tell(context, { name: 'created', record: saved })
-    return saved
+    return { row }
   }
 
-  const change = async (context: Context, id: unknown, names: readonly string[], body: AnyRow) => {
+  /** Stores what a request changes in a record. */
+  const alter = async (
+    context: Context,
+    id: unknown,
+    names: readonly string[],
+    body: AnyRow,
+    unlessSame = false,
+  ): Promise<Required<Stored> | undefined> => {
     const [before] = await find(context, [id], 'update')
     refuseChanged(body, before)
     if (type.fields.version) refuseStale(body.version, (await type.fields.version(context, [before], [before]))[0])
     const { values, storeRest } = await read(context, names, body, before)
+    if (unlessSame && !differ(values, before, ...Object.keys(values))) return undefined
     const [row] = (await context.db
       .update(table)
       .set({ ...values, updated_at: new Date() } as any)
@@ -114,9 +128,44 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
       .returning()) as AnyRow[]
     const changes = await storeRest(row)
     await refuseOwnEarnings(context, [row.id])
-    const saved = await full(context, row)
-    await tell(context, { name: 'updated', record: saved, before, after: row, changes })
-    return saved
+    return { row, before, changes }
+  }
+
+  /** Raises the events of stored records and returns them as they are answered. */
+  const told = async (context: Context, stored: Stored[]) => {
+    const records = (await type.complete(context, stored.map(({ row }) => row) as any)) as AnyRow[]
+    for (const [index, { row, before, changes }] of stored.entries())
+      await tell(context, {
+        record: records[index],
+        ...(before ? { name: 'updated', before, after: row, changes } : { name: 'created' }),
+      })
+    return records
+  }
+
+  const create = async (context: Context) => (await told(context, [await add(context)]))[0]
+
+  const change = async (context: Context, id: unknown, names: readonly string[], body: AnyRow) =>
+    (await told(context, [(await alter(context, id, names, body))!]))[0]
+
+  /**
+   * Creates these records, or changes those that have an `id`. The rules of each see those before it, and the events follow
+   * when all are stored. `refused` gets what is wrong with one of them: then nothing may be kept.
+   */
+  const saveAll = async (context: Context, bodies: AnyRow[], refused: (index: number, refusal: Refusal) => void) => {
+    const stored: Stored[] = []
+    for (const [index, body] of bodies.entries())
+      try {
+        const asked = { ...context, query: {}, body: { ...body } }
+        // A row that names only what the record has already leaves it untouched.
+        const isPlain = Object.keys(body).every(name => name === 'id' || fields.includes(name))
+        const saved = await (body.id ? alter(asked, body.id, fields, asked.body, isPlain) : add(asked))
+        if (saved) stored.push(saved)
+      } catch (refusal) {
+        if (!(refusal instanceof Refusal)) throw refusal
+        refused(index, refusal)
+      }
+    for (let start = 0; start < stored.length; start += toldAtOnce)
+      await told(context, stored.slice(start, start + toldAtOnce))
   }
 
   const removeAll = async (context: Context, ids: unknown[]) => {
@@ -154,5 +203,5 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     },
   }
 
-  return { create, change, removeAll, answers }
+  return { create, change, saveAll, removeAll, answers }
 }

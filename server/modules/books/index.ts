@@ -25,7 +25,17 @@ export { movesIn, sideIn, sumsByAccount, totalsOf, type Totals } from './balance
 export { standardAccounts } from './chart'
 export { keepsCurrency, ownRate, requiredRate } from './currency'
 export { credit, debit, restTo, reversed, type Line } from './lines'
-export { changeJournalDates, checkShares, post, removeJournals, resize, unpost, writeLines, type Posting } from './post'
+export {
+  changeJournalDates,
+  checkShares,
+  dateOfJournal,
+  post,
+  removeJournals,
+  resize,
+  unpost,
+  writeLines,
+  type Posting,
+} from './post'
 export {
   accountRecord,
   bankAccountRecord,

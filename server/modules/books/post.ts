@@ -168,6 +168,10 @@ export const writeLines = async (context: Context, journal: Journal, lines: Line
 const ofSource = ({ type, id }: Reference, kind?: JournalKind) =>
   and(eq(journals.source_type, type), eq(journals.source_id, id), kind && eq(journals.kind, kind))
 
+/** The date of a source's journal, if it has one. */
+export const dateOfJournal = async ({ db }: Context, source: Reference, kind: JournalKind) =>
+  (await db.select({ date: journals.date }).from(journals).where(ofSource(source, kind))).at(0)?.date
+
 /** Deletes journals, and what their foreign money has changed on its accounts. */
 export const removeJournals = async (context: Context, which?: SQL) => {
   await holdBooks(context)

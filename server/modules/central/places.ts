@@ -89,15 +89,13 @@ export const stateField =
 
 /** A province must belong to the country that was sent with it. */
 export const checkPlace = async (
-  { db }: Request,
+  context: Context,
   { country_code, state_id }: { country_code?: string | null; state_id?: number | null },
 ): Promise<FieldErrors> => {
-  const [country] = await db
-    .select()
-    .from(countries)
-    .where(eq(countries.code, country_code ?? ''))
+  const places = await knownPlaces(context)
+  const country = places.countries.get(country_code ?? '')
   if (!country) return { country_code: 'missing_record' }
-  const [state] = state_id ? await db.select().from(states).where(eq(states.id, state_id)) : []
+  const state = places.states.get(state_id ?? 0)
   return state && state.country_id !== country.id ? { state_id: 'other_country' } : {}
 }
 
@@ -105,14 +103,15 @@ export const checkPlace = async (
 export const placeReader = async ({ db }: Request) => {
   const countryNamed = finderOf(await db.select().from(countries), ({ code, name }) => [code, name])
   const provinces = await db.select().from(states)
-  const anywhere = finderOf(provinces)
-  const within = finderOf(provinces, ({ country_id, name }) => [`${country_id} ${name.en}`, `${country_id} ${name.ar}`])
+  const provinceNamed = finderOf(provinces)
+  const lower = (text: string) => text.trim().toLowerCase()
+  const all = new Set(provinces.flatMap(({ name }) => [name.en, name.ar].map(lower)))
 
   return (country: string, province: string, errors: FieldErrors) => {
     const found = countryNamed(country)
-    const state = found && within(`${found.id} ${province}`)
+    const state = found && provinceNamed(province, ({ country_id }) => country_id === found.id)
     if (!found) errors.country = country ? 'wrong' : 'required'
-    else if (province && !state) errors.province = anywhere(province) ? 'other_country' : 'wrong'
+    else if (province && !state) errors.province = all.has(lower(province)) ? 'other_country' : 'wrong'
     return { country_code: found?.code ?? '', state_id: state?.id }
   }
 }

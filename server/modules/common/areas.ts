@@ -1,10 +1,8 @@
-import { inArray } from 'drizzle-orm'
+import { desc, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { finderOf, repeats, spreadsheetImport } from '../../core/import'
+import { repeats, spreadsheetImport } from '../../core/import'
 import { record } from '../../core/record'
-import { invalid, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { storeRows } from '../../core/rows'
 import { checkPlace, countryField, isCountry, placeReader, stateField } from '../central/places'
 import { countries } from '../central/tables'
 import { areas } from './tables'
@@ -22,38 +20,36 @@ export const areaRecord = record(areas, {
 const ofCountry = (given: unknown, { db }: Context) =>
   inArray(areas.country_code, db.select({ code: countries.code }).from(countries).where(isCountry(given)))
 
+const areaResource = resource(path, areaRecord, {
+  fields: ['name', 'country_code', 'state_id'],
+  search: ['name'],
+  filters: ['country_code', 'state_id'],
+  where: { country_id: (given, context) => (given ? ofCountry(given, context) : undefined) },
+  check: (context, values, before) => checkPlace(context, { ...before, ...values }),
+})
+
 /** Importing the same file twice must not double the list. A known area only gets its new names. */
 const importAreas = spreadsheetImport(`${path}/import`, {
   required: ['arabic_name', 'english_name', 'country', 'province'],
   async reader(context) {
     const placeOf = await placeReader(context)
     const keysOf = ({ country_code, state_id, name }: Pick<Row, 'country_code' | 'state_id' | 'name'>) =>
-      [name.en, name.ar].map(text => `${country_code} ${state_id ?? ''} ${text}`)
-    const known = finderOf(await context.db.select().from(areas), keysOf)
+      [name.en, name.ar].map(text => `${country_code} ${state_id ?? ''} ${text}`.toLowerCase())
+    const stored = await context.db.select().from(areas).orderBy(desc(areas.id))
+    const known = new Map(stored.flatMap(area => keysOf(area).map(key => [key, area] as const)))
     const isRepeated = repeats()
-    return ({ arabic_name, english_name, country, province }) => {
+    return ({ arabic_name, english_name, country, province }, wrong) => {
       const name = { ar: arabic_name || english_name, en: english_name || arabic_name }
-      const errors: FieldErrors = name.en ? {} : { name: 'required' }
-      const { country_code, state_id = null } = placeOf(country, province, errors)
+      const { country_code, state_id = null } = placeOf(country, province, wrong)
       const place = { country_code, state_id }
-      if (Object.keys(errors).length) throw invalid(errors)
       const [inEnglish, inArabic] = keysOf({ ...place, name })
-      const before = known(inEnglish) ?? known(inArabic)
-      if (isRepeated(before ? String(before.id) : inEnglish)) return []
+      const before = known.get(inEnglish) ?? known.get(inArabic)
+      if (name.en && isRepeated(before ? String(before.id) : inEnglish)) return undefined
       const names = { ar: arabic_name || before?.name.ar || name.ar, en: english_name || before?.name.en || name.en }
-      return [{ before, values: { ...place, name: names } }]
+      return { id: before?.id, ...place, name: names }
     }
   },
-  store: (context, read) => storeRows(context, areaRecord, read.flat()),
+  into: areaResource,
 })
 
-export default [
-  ...resource(path, areaRecord, {
-    fields: ['name', 'country_code', 'state_id'],
-    search: ['name'],
-    filters: ['country_code', 'state_id'],
-    where: { country_id: (given, context) => (given ? ofCountry(given, context) : undefined) },
-    check: (context, values, before) => checkPlace(context, { ...before, ...values }),
-  }),
-  importAreas,
-]
+export default [...areaResource, importAreas]

@@ -1,6 +1,6 @@
 import { valueCasts } from '@contract/values'
 import { and, desc, eq, gt, lte, or } from 'drizzle-orm'
-import type { Context } from '../../core/context'
+import { readOnce, type Context } from '../../core/context'
 import { asBorder, asDay, now, today } from '../../core/dates'
 import { get } from '../../core/endpoint'
 import { record, type RecordFrom } from '../../core/record'
@@ -19,7 +19,9 @@ const exchangeRateRecord = record(rates)
 export type ExchangeRate = RecordFrom<typeof exchangeRateRecord>
 
 export const isCurrency = async ({ db }: Pick<Context, 'db'>, code: string) =>
-  (await db.select().from(currencies).where(eq(currencies.code, code))).length > 0
+  (await readOnce(db, 'currencies', () => db.select({ code: currencies.code }).from(currencies))).some(
+    currency => currency.code === code,
+  )
 
 export const usualCurrency = 'EGP'
 

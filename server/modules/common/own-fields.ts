@@ -1,10 +1,10 @@
 import type { PermissionKey } from '@contract/apps'
 import { fieldsOfContract } from '@contract/contracts'
-import { and, asc, eq, getTableColumns, max, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, getTableName, max, sql, type SQL } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import { flag, json, localText, type LocalText } from '../../core/columns'
-import type { Context } from '../../core/context'
+import { readAnew, readOnce, type Context } from '../../core/context'
 import { asDay } from '../../core/dates'
 import { post, type Access } from '../../core/endpoint'
 import { asId, asList, asNumber, asObject } from '../../core/query'
@@ -36,11 +36,16 @@ export const keyOf = ({ id }: { id: number }) => `field_${id}`
 
 const orderOf = (table: PgTable): SQL[] => ['order', 'id'].map(name => asc(getTableColumns(table)[name]))
 
-export const ownFieldsOf = async <T extends PgTable>({ db }: Context, table: T) =>
-  (await db
-    .select()
-    .from(table as PgTable)
-    .orderBy(...orderOf(table))) as T['$inferSelect'][]
+export const ownFieldsOf = <T extends PgTable>({ db }: Context, table: T) =>
+  readOnce(
+    db,
+    getTableName(table),
+    async () =>
+      (await db
+        .select()
+        .from(table as PgTable)
+        .orderBy(...orderOf(table))) as T['$inferSelect'][],
+  )
 
 const mostOptions = 16
 const isOption = (option: Values) => [option?.key, option?.value].every(text => typeof text === 'string' && text.trim())
@@ -87,6 +92,9 @@ export const ownFieldEndpoints = (
         .where(set ? eq(columns[set], field[set]) : undefined)
       values.order = Number(last.order ?? -1) + 1
     },
+    async saved({ db }) {
+      readAnew(db)
+    },
   }
   const { create, update } = resource(path, table, { ...options, methods: ['create', 'update'] }).endpoints
 
@@ -116,6 +124,16 @@ export const ownFieldEndpoints = (
 
 const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
 
+/** What the cells of a spreadsheet say of these fields. A choice is named by its key or by its text. */
+export const ownCells = (definitions: { id: number; options: OwnFieldOptions }[], cells: Record<string, string>) =>
+  Object.fromEntries(
+    definitions.flatMap(field => {
+      const cell = cells[keyOf(field)]
+      const choice = field.options.selectable?.find(({ key, value }) => [key, value].includes(cell))
+      return cell ? [[keyOf(field), choice?.value ?? cell]] : []
+    }),
+  )
+
 /** The values of these fields after a change. Values that are not sent stay, including those of deleted fields. */
 export const readOwnValues = (
   context: Context,
@@ -133,7 +151,9 @@ export const readOwnValues = (
     // In another time zone the form may show another day. If somebody saves it unchanged, the stored day must stay.
     const isSame = day && day === asDay(former[key], context)
     if (value !== undefined && !isSame) custom[key] = day ?? (typeof value === 'string' ? value.trim() : value)
-    if (value && typeof value === 'object') errors[key] = { text: say(locale, 'wrong', definition.name[locale]) }
+    const isNoDay = definition.type === 'date' && !day && !isEmpty(value) && value !== former[key]
+    if (isNoDay || (value && typeof value === 'object'))
+      errors[key] = { text: say(locale, 'wrong', definition.name[locale]) }
     if (!isEmpty(custom[key])) continue
     delete custom[key]
     if (definition.is_required) errors[key] = { text: say(locale, 'required', definition.name[locale]) }

@@ -95,7 +95,9 @@ const options: ResourceOptions<typeof users> = {
   saved,
 }
 
+export const userChanges = resource(path, userRecord, { ...options, methods: ['create', 'update'] })
+
 export default [
   ...resource(path, userRecord, { ...options, methods: ['list', 'get'] }),
-  ...resource(path, userRecord, { ...options, methods: ['create', 'update'] }).map(withPassword),
+  ...userChanges.map(withPassword),
 ]

@@ -1,12 +1,10 @@
 import { and, asc, eq, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
-import { spreadsheetImport } from '../../core/import'
-import { readInput } from '../../core/input'
+import { named, spreadsheetImport } from '../../core/import'
 import { asId } from '../../core/query'
 import { notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { insertAll, raiseCreated } from '../../core/rows'
 import { openableCustomers, ownCustomers } from './access'
 import { defaultCountry, readPhone } from './contacts'
 import { customerFinder } from './finder'
@@ -21,8 +19,9 @@ const phoneOrNone = (given: unknown, country: string) => {
   return phone.value ? phone : null
 }
 
+/** A spreadsheet names the customer in its rows, any other request in its path. */
 const customerOfPath = async (context: Context, open: SQL | undefined) => {
-  const id = asId(context.params.customer) ?? 0
+  const id = asId(context.params.customer ?? context.body.customer) ?? 0
   if (!(await context.db.$count(customers, and(eq(customers.id, id), open)))) throw notFound()
   return id
 }
@@ -30,26 +29,34 @@ const customerOfPath = async (context: Context, open: SQL | undefined) => {
 const branchesOf = (open: typeof ownCustomers) => async (context: Context, purpose: Purpose) =>
   eq(customerBranches.customer_id, await customerOfPath(context, open(context, purpose)))
 
+const branchChanges = resource(`${path}/{customer}/branches`, branchRecord, {
+  methods: ['create', 'update', 'delete'],
+  fields,
+  scope: branchesOf(ownCustomers),
+  rights: {
+    create: ['common_create_customers', 'common_update_customers'],
+    update: 'common_update_customers',
+    delete: 'hd_delete_customer_branches',
+  },
+  async complete(context, values, before) {
+    if (!before) values.customer_id = await customerOfPath(context, ownCustomers(context))
+    if (values.contact_phone) values.contact_phone = phoneOrNone(values.contact_phone, await defaultCountry(context))
+  },
+})
+
 const importBranches = spreadsheetImport(`${path}/branches/import`, {
   can: 'common_update_customers',
   required: ['customer', 'name'],
   optional: fields.slice(1),
   async reader(context) {
     const customerNamed = await customerFinder(context, ownCustomers(context))
-    const country = await defaultCountry(context)
-
-    return async cells => {
-      const customer_id = customerNamed(cells.customer)
-      const values = await readInput(context, customerBranches, fields, cells)
-      return {
-        ...values,
-        name: cells.name,
-        customer_id,
-        contact_phone: phoneOrNone(cells.contact_phone, country),
-      }
+    return (cells, wrong) => {
+      const customer = named(cells, 'customer', customerNamed, wrong)
+      if (!cells.customer) wrong.customer = 'required'
+      return { ...cells, customer: customer?.id }
     }
   },
-  store: async (context, read) => raiseCreated(context, branchRecord, await insertAll(context, customerBranches, read)),
+  into: branchChanges,
 })
 
 export default [
@@ -60,19 +67,6 @@ export default [
     search: ['name', 'code'],
     order: [asc(customerBranches.name), asc(customerBranches.id)],
   }),
-  ...resource(`${path}/{customer}/branches`, branchRecord, {
-    methods: ['create', 'update', 'delete'],
-    fields,
-    scope: branchesOf(ownCustomers),
-    rights: {
-      create: ['common_create_customers', 'common_update_customers'],
-      update: 'common_update_customers',
-      delete: 'hd_delete_customer_branches',
-    },
-    async complete(context, values, before) {
-      if (!before) values.customer_id = await customerOfPath(context, ownCustomers(context))
-      if (values.contact_phone) values.contact_phone = phoneOrNone(values.contact_phone, await defaultCountry(context))
-    },
-  }),
+  ...branchChanges,
   importBranches,
 ]

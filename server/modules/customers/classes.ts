@@ -1,5 +1,5 @@
-import { and, asc, eq, or, sql } from 'drizzle-orm'
-import type { Context } from '../../core/context'
+import { asc, eq, getTableName, or, sql } from 'drizzle-orm'
+import { readAnew, readOnce, type Context } from '../../core/context'
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { readsTranslatedName } from '../common/translated-name'
@@ -42,18 +42,27 @@ const classResource = (path: string, classing: Classing) =>
     order: [sql`coalesce(parent_id, id)`, sql`parent_id nulls first`, sql`id`],
     rights: { create: 'admin', update: 'admin', delete: 'admin' },
     check: (context, { parent_id }, before) => checkParent(context, classing, parent_id, before as never),
+    async saved({ db }) {
+      readAnew(db)
+    },
   })
 
 type Classed = Partial<Record<Classing['main' | 'sub'], number | null>>
 
+const allOf = <T extends typeof customerStatuses | typeof customerKinds>({ db }: Context, table: T) =>
+  readOnce(db, getTableName(table), () => db.select().from(table as typeof customerStatuses))
+
+export const allStatuses = (context: Context) => allOf(context, customerStatuses)
+
 /** The detailed status and kind must belong to the customer's main ones. */
-export const checkClasses = async ({ db }: Context, customer: Classed) => {
+export const checkClasses = async (context: Context, customer: Classed) => {
   const errors: FieldErrors = {}
   for (const { table, main, sub } of Object.values(classings)) {
     const [mainId, subId] = [customer[main], customer[sub]]
-    if (mainId && !(await db.$count(table, and(eq(table.id, mainId), sql`parent_id is null`)))) errors[main] = 'wrong'
-    if (subId && !(await db.$count(table, and(eq(table.id, subId), eq(table.parent_id, mainId ?? 0)))))
-      errors[sub] = 'wrong'
+    const isOne = async (id: number, parent: number | null) =>
+      (await allOf(context, table)).some(one => one.id === id && one.parent_id === parent)
+    if (mainId && !(await isOne(mainId, null))) errors[main] = 'wrong'
+    if (subId && !(await isOne(subId, mainId ?? 0))) errors[sub] = 'wrong'
   }
   return errors
 }

@@ -63,7 +63,7 @@ test('an import names the row and the column of each fault, and then stores noth
     row_3: ['Row 3: Customer Name already stands in an earlier row'],
     row_4: [`Row 4: Contact Phone already belongs to customer ${id}`],
     row_6: [
-      'Row 6: Cost is not valid, Customer Category: the selected record does not exist, Contact Phone is required',
+      'Row 6: Customer Category: the selected record does not exist, Cost is not valid, Contact Phone is required',
     ],
   })
   expect((await owner.get(at)).body.total).toBe(1)

@@ -1,15 +1,17 @@
-import { studentStages } from '@contract/customers'
+import { requirableFields, studentStages } from '@contract/customers'
 import { isTruthy } from '@contract/values'
+import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asObject } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
 import { checkPlace } from '../central/places'
 import { baseCurrency, faultOfCurrency } from '../common/exchange-rates'
+import { areas } from '../common/tables'
 import { settingValue } from '../settings/values'
 import { seesEveryone } from '../team/access'
-import { checkClasses, firstStatus } from './classes'
+import { allStatuses, checkClasses, firstStatus } from './classes'
 import { fieldDefinitions, readCustom } from './fields'
-import { customerStatuses, type customers } from './tables'
+import type { customers } from './tables'
 import { texts } from './texts'
 
 type Row = typeof customers.$inferSelect
@@ -50,8 +52,7 @@ export const methodAfterHandover = ({ member_id }: Pick<Row, 'member_id'>) => (m
 
 const completeNew = async (context: Context, values: Values) => {
   Object.assign(values, firstAssignment(context, values.member_id))
-  if (!values.sub_status_id)
-    Object.assign(values, firstStatus(await context.db.select().from(customerStatuses), values.status_id))
+  if (!values.sub_status_id) Object.assign(values, firstStatus(await allStatuses(context), values.status_id))
 }
 
 const changes = (values: Readonly<Values>, before?: Row) => (name: keyof Row) =>
@@ -74,6 +75,21 @@ export const completeCustomer = async (context: Context, values: Values, before?
   if (changed('custom') || changed('root_type')) values.custom = (await ownValues(context, values, before)).custom
 }
 
+/** The fields that the company has marked as required in the form. A hidden one cannot be filled in. */
+const markedFields = async (context: Context) => {
+  const marks = asObject(await settingValue(context, 'shared', 'interface_flags'))
+  return Object.entries(requirableFields)
+    .filter(([name]) => marks[`customer-${name}`]?.required && !marks[`customer-${name}`].hidden)
+    .map(([, field]) => field)
+}
+
+/** An area must lie in the province that was sent with it. */
+const faultOfArea = async ({ db }: Context, { area_id, state_id }: Row) => {
+  if (!area_id || !state_id) return {}
+  const [area] = await db.select().from(areas).where(eq(areas.id, area_id))
+  return (area.state_id ?? state_id) === state_id ? {} : { area_id: texts.other_province }
+}
+
 export const checkCustomer = async (context: Context, values: Readonly<Values>, before?: Row) => {
   const changed = (...names: (keyof Row)[]) => names.some(changes(values, before))
   const customer = { ...before, ...values } as Row
@@ -83,6 +99,9 @@ export const checkCustomer = async (context: Context, values: Readonly<Values>, 
   const currencyFault = changed('currency') && (await faultOfCurrency(context, values.currency!, before))
   if (currencyFault) errors.currency = currencyFault
   if (changed('country_code', 'state_id')) Object.assign(errors, await checkPlace(context, customer))
+  if (changed('area_id', 'state_id')) Object.assign(errors, await faultOfArea(context, customer))
+  if (!context.customer)
+    for (const name of await markedFields(context)) if (changed(name) && !customer[name]) errors[name] = 'required'
   if (changed('status_id', 'sub_status_id', 'kind_id', 'sub_kind_id'))
     Object.assign(errors, await checkClasses(context, customer))
   for (const name of ['status_id', 'sub_status_id'] as const)

@@ -1,5 +1,5 @@
 import { inArray } from 'drizzle-orm'
-import type { Context } from '../../core/context'
+import { readOnce, type Context } from '../../core/context'
 import { asNames } from '../../core/query'
 import { tags } from '../common/tables'
 
@@ -9,12 +9,16 @@ export const tagNames = (given: unknown) =>
 /** Requests send tags by name. New names become new tags. */
 export const tagsNamed = async ({ db }: Context, given: unknown) => {
   const names = tagNames(given)
-  if (!names.length) return []
-  await db
-    .insert(tags)
-    .values(names.map(name => ({ name })))
-    .onConflictDoNothing()
-  return db.select().from(tags).where(inArray(tags.name, names))
+  const known = await readOnce(db, 'tags', async () => new Map<string, typeof tags.$inferSelect>())
+  const others = names.filter(name => !known.has(name))
+  if (others.length) {
+    await db
+      .insert(tags)
+      .values(others.map(name => ({ name })))
+      .onConflictDoNothing()
+    for (const tag of await db.select().from(tags).where(inArray(tags.name, others))) known.set(tag.name, tag)
+  }
+  return names.map(name => known.get(name)!)
 }
 
 /** The same for many records at once. Returns the function that finds the ids for their names. */

@@ -7,6 +7,7 @@ export const texts = defineTexts({
     'Only the owner can change a location that has been set',
     'لا يمكن تغيير الموقع بعد تحديده إلا بواسطة المالك',
   ],
+  other_province: ['{field} does not lie in the selected province', 'قيمة حقل {field} لا تتبع المحافظة المختارة'],
   of_another_member: [
     '{field} is already in use for a customer of another member',
     'قيمة حقل {field} مستخدمة بالفعل لدى عميل يتابعه عضو آخر',
@@ -17,10 +18,6 @@ export const texts = defineTexts({
   ],
   repeated_in_file: ['{field} already stands in an earlier row', 'قيمة حقل {field} مكررة في صف سابق'],
   of_other_customer: ['{field} already belongs to customer {id}', 'قيمة حقل {field} مستخدمة لدى العميل رقم {id}'],
-  several_customers: [
-    'Several customers have this name. Please write the customer’s ID instead',
-    'يوجد أكثر من عميل بهذا الاسم. يرجى كتابة رقم العميل بدلًا منه',
-  ],
   no_customers: ['None of your customers is in this range', 'لا يوجد أي من عملائك في هذا النطاق'],
   being_reassigned: ['Customers being reassigned: {count}', 'جارٍ إعادة تخصيص العملاء، وعددهم: {count}'],
   reassigned: ['Customers reassigned: {count}', 'تمت إعادة تخصيص العملاء، وعددهم: {count}'],

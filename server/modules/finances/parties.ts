@@ -3,19 +3,26 @@ import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { asDay, noonOf, now } from '../../core/dates'
 import { post as postTo, type Access } from '../../core/endpoint'
-import { finderOf, repeats, spreadsheetImport } from '../../core/import'
+import { raise } from '../../core/events'
+import { named, repeats, savingEach, spreadsheetImport } from '../../core/import'
 import { asNumber } from '../../core/query'
 import { invalid } from '../../core/refusal'
 import { visibleRecord } from '../../core/visible-record'
-import { credit, debit, openAccounts, post, changeJournalDates, requiredRate } from '../books'
+import { credit, debit, openAccounts, post, changeJournalDates, dateOfJournal } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
+import { customerFinder } from '../customers'
 import { customers } from '../customers/tables'
 import { balanceOf } from './statements'
-import { texts } from './texts'
 
 const customersPath = 'modules/common/resources/customers'
 /** Opening balances say what customers owe, so only those who keep the money set them. */
 const keepingBalances: Access = { app: ['general-finances', 'ga'], can: 'common_update_customers' }
+
+interface OpeningBalance {
+  id: number
+  amount: number
+  date?: Date
+}
 
 const readDate = async (context: Context, given: unknown) => {
   const day = asDay(given, context)
@@ -40,36 +47,32 @@ const importOpeningBalances = spreadsheetImport(`${customersPath}/import-opening
   required: ['customer', 'opening_balance'],
   optional: ['date'],
   reader: async context => {
-    const { id, client_code, company_name, currency } = customers
-    const known = await context.db.select({ id, client_code, company_name, currency }).from(customers)
-    const byCode = finderOf(known, customer => [customer.client_code])
-    const byId = finderOf(known, customer => [customer.id])
-    const [firstNamed, lastNamed] = [known, known.toReversed()].map(all =>
-      finderOf(all, customer => [customer.company_name]),
-    )
-    const [base, isRepeated] = [await baseCurrency(context), repeats()]
+    const customerNamed = await customerFinder(context, undefined)
+    const isRepeated = repeats()
 
-    return async cells => {
-      const unique = byCode(cells.customer) ?? byId(cells.customer)
-      const customer = unique ?? firstNamed(cells.customer)
-      if (!customer) throw invalid({ customer: 'missing_record' })
-      if (!unique && customer !== lastNamed(cells.customer)) throw invalid({ customer: texts.namesakes })
-      if (isRepeated(String(customer.id))) throw invalid({ customer: 'only_once' })
-      await visibleRecord(context, modelClass.customer, customer.id, { toChange: true })
+    return async (cells, wrong) => {
+      const customer = named(cells, 'customer', customerNamed, wrong)
+      if (!cells.customer) wrong.customer = 'required'
+      if (customer && isRepeated(String(customer.id))) wrong.customer = 'only_once'
       const amount = asNumber(cells.opening_balance)
-      if (amount === undefined) throw invalid({ opening_balance: 'wrong' })
-      const [date, currency] = [(await readDate(context, cells.date)) || now(context), customer.currency ?? base]
-      const owner = { type: modelClass.customer, id: customer.id }
-      return { owner, amount, date, currency, rate: await requiredRate(context, currency, date) }
+      if (amount === undefined || Math.abs(amount) >= 1e12) wrong.opening_balance = 'wrong'
+      const date = (await readDate(context, cells.date)) || undefined
+      return customer && !Object.keys(wrong).length ? { id: customer.id, amount: amount!, date } : undefined
     }
   },
-  store: async (context, balances) => {
-    for (const { owner, amount, ...posting } of balances)
-      await post(context, owner, 'opening_balance', {
-        ...posting,
-        lines: [debit(owner, amount), credit('opening', amount)],
-      })
-  },
+  into: savingEach(async (context, { id, amount, date: given }: OpeningBalance) => {
+    const customer = await visibleRecord(context, modelClass.customer, id, { toChange: true })
+    const owner = { type: modelClass.customer, id }
+    // A corrected amount stays on its day.
+    const date = given || (await dateOfJournal(context, owner, 'opening_balance')) || now(context)
+    await post(context, owner, 'opening_balance', {
+      date,
+      currency: customer.currency ?? (await baseCurrency(context)),
+      lines: [debit(owner, amount), credit('opening', amount)],
+    })
+    const changes = { opening_balance: [null, amount] as [null, number] }
+    await raise(context, { name: 'updated', table: customers, record: customer, changes })
+  }),
 })
 
 export default [

@@ -77,5 +77,4 @@ const wordsOf = <Value extends string>(values: readonly Value[], key: (value: Va
 /** The names of the types in the cells of a spreadsheet. */
 export const typeWords = wordsOf(roomTypes, type => `room_type_${type}`)
 export const categoryWords = wordsOf(roomCategories, category => `room_category_${category}`)
-export const flagWords = { 0: ['No', 'لا'], 1: ['Yes', 'نعم'] } satisfies Record<string, Words>
-export const serviceWords = { no: flagWords[0], free: flagWords[1] }
+export const serviceWords: Record<string, Words> = { no: ['No', 'لا'], free: ['Yes', 'نعم'] }

@@ -191,7 +191,7 @@ test('an import names its wrong cells and stores nothing; mended, it adds items 
   const good = [head, ['A4 80 g', 'a4', 'paper', 45, null, 'Ream'], ['A3', 'A3', null, 80.5, 61, null]]
 
   const refused = await owner.post(at('items/import'), await upload([...good, ['A5', 'A3', 'Ink', 'cheap']]))
-  expect(refused.body.errors).toEqual({ row_4: [expect.stringMatching(/^Row 4: Category.*Code.*Price/)] })
+  expect(refused.body.errors).toEqual({ row_4: [expect.stringMatching(/^Row 4: Code.*Category.*Price/)] })
   expect(await names()).toEqual(['A4'])
 
   await owner.post(at('items/import'), await upload(good))

@@ -1,7 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import { post } from '../../core/endpoint'
 import { importLeads } from './import'
-import { leadResource, leadsPath } from './leads'
+import { leadResource, leadsPath, reassigning } from './leads'
 import { linking } from './link'
 import { reassignLeads } from './reassign'
 import { referralCosts } from './referral-costs'
@@ -16,7 +16,7 @@ const endpoints = [
   ...leadResource,
   importLeads,
   ...linking,
-  post(`${leadsPath}/reassign`, reassignLeads, { can: ['crm_leads_update', 'crm_leads_update_all'] }),
+  post(`${leadsPath}/reassign`, reassignLeads, { can: reassigning }),
   ...referralCosts,
 ]
 

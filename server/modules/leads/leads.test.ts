@@ -93,7 +93,12 @@ test('leads that repeat a customer or each other are told, and left out only on 
   await owner.post(customers, { company_name: 'Lotus', country_code: 'EG', referral: 'Olx', contacts: contacts() })
   const namesake = await add({ company: 'LOTUS' })
   const first = await add({ contacts: contacts('01222222222') })
+  expect(await add({ contacts: contacts('+201222222222') })).toBeUndefined()
+  const mayRepeat = (value: string) =>
+    owner.post('modules/settings', { group: 'shared', key: 'customer_duplication', value })
+  await mayRepeat('name_n_phone')
   const second = await add({ contacts: contacts('+201222222222') })
+  await mayRepeat('disabled')
   const last = await add()
   const range = { idFrom: namesake.id, idTo: last.id }
 

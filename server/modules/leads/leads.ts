@@ -1,3 +1,4 @@
+import type { PermissionKey } from '@contract/apps'
 import { and, between, eq, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { widestLeadRange } from '@contract/leads'
@@ -11,7 +12,7 @@ import { during, enteredBy, equals, matches, resource, type ResourceOptions } fr
 import { filled } from '../../core/texts'
 import { checkPlace } from '../central/places'
 import { tags } from '../common/tables'
-import { checkClasses, contactLines, digitsOf, tagNames, tagsNamed } from '../customers'
+import { checkClasses, contactLines, digitsOf, tagNames, tagsNamed, takenFrom, type Named } from '../customers'
 import { items } from '../items/tables'
 import { leadRecord } from './record'
 import { inheritedFields, leadContacts, leadItems, leads, leadTags, type LeadRow } from './tables'
@@ -24,6 +25,14 @@ const holding = (column: PgColumn) => (text: unknown) => matches([column], text)
 /** One word asks for rows where the column is filled, the other for rows where it is empty. */
 const whether = (column: PgColumn, filledIn: string, empty: string) => (word: unknown) =>
   word === filledIn ? isNotNull(column) : word === empty ? isNull(column) : undefined
+
+/** Where leads have their names and numbers. */
+export const ofLeads: Named = {
+  id: leads.id,
+  name: leads.company,
+  owner: leadContacts.lead_id,
+  number: leadContacts.number,
+}
 
 const checkLead = async (context: Context, values: Readonly<Partial<LeadRow>>, before?: LeadRow) => {
   const lead = { ...before, ...values }
@@ -87,10 +96,38 @@ const options = {
   }),
 } satisfies ResourceOptions<typeof leads>
 
+const lines = { contacts: contactLines(leadContacts, 'lead_id') }
+
+/** The keys of which one lets a member give leads to others. */
+export const reassigning: PermissionKey[] = ['crm_leads_update', 'crm_leads_update_all']
+
 /** Other apps create leads through its `create`. */
 export const leadResource = resource(leadsPath, leadRecord, {
   ...options,
-  lines: { contacts: contactLines(leadContacts, 'lead_id') },
+  lines,
+  async check(context, values, before, { contacts }) {
+    const errors = await checkLead(context, values, before)
+    if (Object.keys(errors).length) return errors
+    const given = { name: values.company, numbers: contacts.map(({ number }) => number) }
+    const taken = await takenFrom(context, ofLeads, given, before && { id: before.id, name: before.company })
+    if (!taken) return
+    return { [taken.field === 'name' ? 'company' : 'contact_phone']: filled(texts.of_other_lead, { id: taken.id }) }
+  },
+})
+
+/**
+ * For spreadsheets, whose reader has looked for duplicates in all rows at once. Who may reassign leads can also enter them
+ * for others.
+ */
+export const importedLeads = resource(leadsPath, leadRecord, {
+  ...options,
+  methods: [],
+  lines,
+  complete(context, values) {
+    const own = context.member!.id
+    values.representative_id = asId(context.body.representative_id) ?? own
+    if (values.representative_id !== own && !context.can(...reassigning)) throw invalid({ member: texts.only_own })
+  },
 })
 
 /** The same for leads who were not asked for a phone number. */

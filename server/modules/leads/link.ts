@@ -9,11 +9,10 @@ import { post } from '../../core/endpoint'
 import { dealt, idsOf } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { updateAll } from '../../core/rows'
-import { plainOf } from '../../core/search'
 import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
-import { defaultCountry, duplicationRule, firstAssignment, firstStatus, storeCustomers } from '../customers'
-import { customerContacts, customers, customerStatuses } from '../customers/tables'
+import { defaultCountry, firstAssignment, firstStatus, holdersOf, ofCustomers, storeCustomers } from '../customers'
+import { customerStatuses } from '../customers/tables'
 import { chosenLeads, leadsPath } from './leads'
 import { leadRecord } from './record'
 import { inheritedOf, leadContacts, leads, type LeadRow } from './tables'
@@ -42,32 +41,24 @@ const numbersOf = ({ contacts }: Candidate) => contacts.flatMap(({ number }) => 
 
 /** Separates leads that can become customers from duplicates of a customer or of an earlier lead. */
 const sortOut = async (context: Context) => {
-  const { db } = context
-  const allowed = await duplicationRule(context)
   const candidates = await candidatesOf(context)
-  const storedName = plainOf(customers.company_name)
-  const namesakes = await db
-    .select({ name: storedName })
-    .from(customers)
-    .where(among(storedName, candidates.map(nameOf)))
-  const contacts = await db
-    .select({ number: customerContacts.number })
-    .from(customerContacts)
-    .where(among(customerContacts.number, candidates.flatMap(numbersOf)))
-  const names = new Set(namesakes.map(({ name }) => name))
-  const numbers = new Set(contacts.map(({ number }) => number))
+  const held = await holdersOf(context, ofCustomers, {
+    names: candidates.map(nameOf),
+    numbers: candidates.flatMap(numbersOf),
+  })
+  const [names, numbers] = [new Set(held.byName.keys()), new Set(held.byNumber.keys())]
 
   const free: Candidate[] = []
   const [byNumber, byName]: LeadDuplicate[][] = [[], []]
   for (const candidate of candidates) {
     const { id: lead_id, company } = candidate.lead
-    const taken = allowed.phone ? undefined : candidate.contacts.find(({ number }) => numbers.has(number))
+    const taken = candidate.contacts.find(({ number }) => numbers.has(number))
     if (taken) byNumber.push({ lead_id, contact_phone: taken.contact_phone.value })
-    else if (!allowed.name && names.has(nameOf(candidate))) byName.push({ lead_id, company })
+    else if (names.has(nameOf(candidate))) byName.push({ lead_id, company })
     else {
       free.push(candidate)
-      names.add(nameOf(candidate))
-      for (const number of numbersOf(candidate)) numbers.add(number)
+      if (!held.allowed.name) names.add(nameOf(candidate))
+      if (!held.allowed.phone) for (const number of numbersOf(candidate)) numbers.add(number)
     }
   }
   return { free, duplicates: [...byNumber, ...byName] }

@@ -10,6 +10,10 @@ export const texts = defineTexts({
     'لا يوجد في هذا النطاق أي من عملائك المستهدفين غير المرتبطين',
   ],
   of_other_lead: ['{field} already belongs to lead {id}', 'قيمة حقل {field} مستخدمة لدى العميل المستهدف رقم {id}'],
+  only_own: [
+    'Only somebody who may reassign leads can enter them for others',
+    'لا يسجل العملاء المستهدفين لغيره إلا من لديه صلاحية إعادة تخصيصهم',
+  ],
   would_repeat: [
     'Some of these leads have the name or phone number of a customer. Please verify them again',
     'بعض هؤلاء العملاء المستهدفين يحمل اسم عميل آخر أو رقم هاتفه. يرجى التحقق مرة أخرى',

@@ -1,10 +1,7 @@
 import { mostProjectFiles, viewingKeys } from '@contract/real-estates'
-import type { Context } from '../../core/context'
 import { finderOf, repeats, spreadsheetImport } from '../../core/import'
-import { readInput } from '../../core/input'
-import { invalid, type FieldErrors } from '../../core/refusal'
+import { invalid } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
-import { storeRows, type ReadRow } from '../../core/rows'
 import { attachFiles, faultOfFileCount } from '../files/record'
 import { withinFilters } from '../team/access'
 import { inOtherApps, projectsPath } from './access'
@@ -55,10 +52,9 @@ const projectResource = resource(projectsPath, projectRecord, {
 })
 
 const columns = fields.filter(name => !name.startsWith('geo_')) as Exclude<(typeof fields)[number], `geo_${string}`>[]
-type Column = (typeof columns)[number]
 
 /** A row with the code of a stored project changes that project. Empty cells change nothing. */
-const importProjects = spreadsheetImport<Column, ReadRow<typeof projects>>(`${projectsPath}/import`, {
+const importProjects = spreadsheetImport(`${projectsPath}/import`, {
   can: 'real_estates_projects_modify',
   required: ['name'],
   optional: columns.filter(name => name !== 'name'),
@@ -67,24 +63,14 @@ const importProjects = spreadsheetImport<Column, ReadRow<typeof projects>>(`${pr
     const known = codes.length ? await context.db.select().from(projects).where(withinFilters(context, projects)) : []
     const withCode = finderOf(known, ({ code }) => [code])
     const repeated = repeats()
-    return async cells => {
+    return (cells, wrong) => {
       const before = withCode(cells.code)
-      const errors: FieldErrors = cells.code && repeated(cells.code) ? { code: 'taken' } : {}
+      if (cells.code && repeated(cells.code)) wrong.code = 'taken'
       const given = columns.filter(name => !before || cells[name])
-      const values = await readInput(context, projects, given, cells, { partial: Boolean(before), errors })
-      const faults = projectFaults(values)
-      if (Object.keys(faults).length) throw invalid(faults)
-      withCoordinates(values)
-      return { before, values }
+      return { id: before?.id, ...Object.fromEntries(given.map(name => [name, cells[name]])) }
     }
   },
-  async store(context: Context, read) {
-    await storeRows(context, projectRecord, read)
-    await nameAreas(
-      context,
-      read.map(({ values }) => values.area_name),
-    )
-  },
+  into: projectResource,
 })
 
 export default [...projectResource, importProjects]

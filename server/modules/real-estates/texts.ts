@@ -36,8 +36,7 @@ export const choiceWords = (field: string): Record<string, Words> | undefined =>
   return choices && Object.fromEntries(choices.values.map(value => [value, wordsOf(choices.textOf(value))]))
 }
 
-/** How spreadsheets write yes and no, "for sale" and "for rent". */
-export const flagWords: [off: Words, on: Words] = [wordsOf('shared.no'), wordsOf('shared.yes')]
+/** How spreadsheets write "for sale" and "for rent". */
 export const saleTypes: [sale: Words, rent: Words] = [wordsOf(saleTypeText(false)), wordsOf(saleTypeText(true))]
 
 const own = [...unitFields.map(({ key }) => key), 'sale_type', 'units_number', 'facilities'].filter(

@@ -81,7 +81,7 @@ const filters = [
   'toilets_count', 'finishing_type', 'legal_position',
 ] as const
 
-const unitResource = resource(unitsPath, unitRecord, {
+export const unitResource = resource(unitsPath, unitRecord, {
   fields: written,
   search: ['code'],
   filters,

@@ -1,60 +1,11 @@
-import { mayDeleteSupplier, supplierSheetColumns } from '@contract/suppliers'
-import { eq, inArray, type SQL } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
-import type { Context } from '../../core/context'
-import { asList } from '../../core/query'
-import { forbidden, type FieldErrors } from '../../core/refusal'
-import { during, enteredBy, matches, resource } from '../../core/resource'
-import { faultOfCurrency } from '../common/exchange-rates'
-import { contactCells, contactLines, digitsOf } from '../customers'
-import { attachFiles } from '../files/record'
-import { visibleSuppliers } from './access'
 import './account'
 import importSuppliers from './import'
-import { supplierRecord } from './record'
 import { sample } from './seed'
-import { supplierContacts, suppliers } from './tables'
+import { supplierResource } from './suppliers'
 
 // What other apps use.
 export { findVisibleSupplier } from './access'
 export { shortSupplier } from './record'
 
-const mostFiles = 3
-
-const withContact = ({ db }: Context, found?: SQL) =>
-  found && inArray(suppliers.id, db.select({ id: supplierContacts.supplier_id }).from(supplierContacts).where(found))
-
-const endpoints = [
-  ...resource('modules/common/resources/suppliers', supplierRecord, {
-    fields: ['name', 'type', 'currency', 'area_id', 'location', 'commercial_record', 'tax_card', 'website', 'notes'],
-    lines: { contacts: contactLines(supplierContacts, 'supplier_id') },
-    search: ['name'],
-    filters: ['type', 'area_id'],
-    where: {
-      contact_email: (text, context) => withContact(context, matches([supplierContacts.email], text)),
-      phone_number: (text, context) =>
-        withContact(context, matches([supplierContacts.number], digitsOf(String(text)) || text)),
-      date_range: (range, context) => during(suppliers.created_at, range, context),
-    },
-    scope: visibleSuppliers,
-    rights: { delete: ['common_delete_suppliers', 'common_delete_all_suppliers'], export: 'common_export_suppliers' },
-    sheet: supplierSheetColumns.map(key => ({ key, value: contactCells[key as keyof typeof contactCells] })),
-    rangedExport: 'GET',
-    complete: enteredBy('member_id'),
-    async check(context, { currency }, before): Promise<FieldErrors | void> {
-      const fault = currency && (await faultOfCurrency(context, currency, before))
-      if (fault) return { currency: fault }
-      if (asList(context.body.files_ids).length > mostFiles) return { files_ids: 'wrong' }
-    },
-    async saved(context, { id }, body) {
-      await attachFiles(context, { type: suppliers, id }, body.files_ids)
-    },
-    async remove({ db, can, member }, supplier) {
-      if (!mayDeleteSupplier(can, member?.id, supplier)) throw forbidden()
-      await db.delete(suppliers).where(eq(suppliers.id, supplier.id))
-    },
-  }),
-  importSuppliers,
-]
-
-export default defineApp({ endpoints, sample })
+export default defineApp({ endpoints: [...supplierResource, importSuppliers], sample })

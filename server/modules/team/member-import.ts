@@ -1,36 +1,36 @@
-import { repeats, spreadsheetImport } from '../../core/import'
-import { readInput } from '../../core/input'
+import { and, eq, isNull } from 'drizzle-orm'
+import { repeats, savingEach, spreadsheetImport } from '../../core/import'
 import { invalid } from '../../core/refusal'
-import { insertAll } from '../../core/rows'
+import { portal } from '../auth/portal'
 import { users } from '../auth/tables'
-import { inviteMember } from './invitations'
+import { userChanges } from '../common/users'
+import { enterMember } from './staff'
 import { members } from './tables'
 
 const accountFields = ['first_name', 'last_name', 'email', 'phone_number'] as const
 
-/** Creates a user and a member from each row and invites them all. */
+/** Creates a user and a member from each row and invites them all. Who has left comes back with his old record. */
 export default [
   spreadsheetImport('modules/team/members/import', {
     can: 'team_create_other_members',
     required: [...accountFields, 'job_title'],
-    async reader(context) {
-      const taken = new Set((await context.db.select({ email: users.email }).from(users)).map(({ email }) => email))
+    async reader() {
       const standsAbove = repeats()
-      return async cells => {
-        const account = (await readInput(context, users, accountFields, cells)) as typeof users.$inferInsert
-        if (taken.has(account.email)) throw invalid({ email: 'taken' })
-        if (standsAbove(account.email)) throw invalid({ email: 'only_once' })
-        return { account, title: cells.job_title || null }
+      return (cells, wrong) => {
+        if (cells.email && standsAbove(cells.email)) wrong.email = 'only_once'
+        return cells
       }
     },
-    async store(context, read) {
-      const accounts = await insertAll(
-        context,
-        users,
-        read.map(({ account }) => account),
-      )
-      const added = accounts.map(({ id }, index) => ({ user_id: id, title: read[index].title }))
-      for (const member of await insertAll(context, members, added)) await inviteMember(context, member)
-    },
+    into: savingEach(async (context, { job_title, ...account }: Record<string, string>) => {
+      const { db } = context
+      const [known] = await db.select().from(users).where(eq(users.email, account.email.toLowerCase()))
+      const isTaken =
+        known &&
+        ((await db.$count(members, and(eq(members.user_id, known.id), isNull(members.deleted_at)))) ||
+          (await portal().customerOf(context, known.id)))
+      if (isTaken) throw invalid({ email: 'taken' })
+      const { id } = known ?? (await userChanges.create(context, account))
+      await enterMember(context, { user_id: id, title: job_title })
+    }),
   }),
 ]

@@ -179,9 +179,15 @@ const takingBack = (create: Endpoint): Endpoint => ({
   },
 })
 
+const entering = resource(path, memberRecord, { ...options, methods: ['create'] })
+
+/** Makes a user a member, or takes him back. */
+export const enterMember = (context: Context, body: { user_id: number; title: string }) =>
+  takingBack(entering.endpoints.create).answer({ ...context, body, params: {} })
+
 export default [
   ...resource(path, colleagueRecord, { ...options, methods: ['list', 'get', 'delete'], everyBranch: true }),
-  ...resource(path, memberRecord, { ...options, methods: ['create'] }).served({ create: takingBack }),
+  ...entering.served({ create: takingBack }),
   update,
   updateField,
 ]

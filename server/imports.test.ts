@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { endpoints } from './modules'
+import { upload } from './testing/spreadsheets'
+import { company } from './testing/suite'
+
+type Row = Record<string, string>
+
+const project = { holder_name: 'Nile', operation_company: 'Nile', facilities: 'Pool' }
+
+/** For each import a sound row, and cells of which each makes it wrong. There are two of everything called "Twin". */
+const imports: Record<string, [sound: Row, ...wrong: Row[]]> = {
+  'modules/afs/service-contracts/import': [
+    { customer: 'Cedar', item: 'Chair', coverage_starts_at: '2026-01-01' },
+    { customer: 'Twin' },
+    { item: 'Twin' },
+  ],
+  'modules/common/customers/branches/import': [{ customer: 'Cedar', name: 'Depot' }, { customer: 'Twin' }],
+  'modules/common/resources/areas/import': [
+    { arabic_name: 'المعادي', english_name: 'Maadi', country: 'EG', province: '' },
+    { country: 'Nowhere' },
+  ],
+  'modules/common/resources/customers/import': [
+    { company_name: 'Oak', contact_phone: '01001112222' },
+    { area: 'Twin' },
+    { member: 'Mona Adel' },
+    { birthday: 'next week' },
+  ],
+  'modules/common/resources/customers/import-opening-balance': [
+    { customer: 'Cedar', opening_balance: '5' },
+    { customer: 'Twin' },
+    { opening_balance: '1e15' },
+  ],
+  'modules/common/resources/items/import': [{ name: 'Desk', code: 'D' }, { category: 'Twin' }],
+  'modules/common/resources/suppliers/import': [
+    { name: 'Mill', contact_name: 'Hany', contact_phone: '01001112222', area: 'Dokki' },
+    { area: 'Twin' },
+  ],
+  'modules/crm/leads/import': [{ company: 'Elm', contact_phone: '01001112222' }, { items: 'Twin' }, { area: 'Twin' }],
+  'modules/crm/projects/import': [{ name: 'Tower', area: 'Dokki' }, { customer: 'Twin' }, { area: 'Twin' }],
+  'modules/hms/hotels/{hotel_id}/rooms/import': [
+    { name: 'Sea', category: 'budget' },
+    { smoking: 'perhaps' },
+    { big_beds: '2 beds' },
+  ],
+  'modules/hms/hotels/import': [
+    {
+      name: 'Nile',
+      address: 'Corniche',
+      country: 'EG',
+      city: 'Cairo',
+      contact_name: 'Amal',
+      contact_phone: '01001112222',
+    },
+    { wifi: 'perhaps' },
+  ],
+  'modules/human-resources/employees/import': [{ name: 'Samir' }, { department: 'Twin' }],
+  'modules/real-estates/items/import': [
+    { code: 'F1', sale_type: 'بيع' },
+    { project: 'Twin' },
+    { customer: 'Twin' },
+    { sale_type: 'perhaps' },
+    { is_public_contact_info: 'Private' },
+  ],
+  'modules/real-estates/projects/import': [{ ...project, name: 'Garden' }, { units_number: '-1' }],
+  'modules/team/members/import': [
+    { first_name: 'Adel', last_name: 'Nabil', email: 'adel@example.com', phone_number: '', job_title: 'Clerk' },
+    { email: 'adel' },
+  ],
+  'modules/wsm/transactions/import': [{ item: 'Chair', quantity: '2' }, { item: 'Twin' }],
+}
+
+test('every import is listed here', () => {
+  const served = endpoints.filter(({ path, method }) => method === 'POST' && /\/import/.test(path))
+  expect(served.map(({ path }) => path).sort()).toEqual(Object.keys(imports).sort())
+})
+
+const { owner, member } = await company()
+await member()
+await owner.post('modules/settings', { group: 'shared', key: 'customer_duplication', value: 'name_n_phone' })
+const contacts = [{ name: 'Amal', contact_phone: '01001234567' }]
+for (const name of ['Cedar', 'Twin', 'Twin'])
+  await owner.create('modules/common/resources/customers', {
+    company_name: name,
+    country_code: 'EG',
+    referral: 'Olx',
+    contacts,
+  })
+for (const name of ['Chair', 'Twin', 'Twin']) await owner.create('modules/common/resources/items', { name, price: 5 })
+for (const name of ['Dokki', 'Twin', 'Twin'])
+  await owner.create('modules/common/resources/areas', { name, country_code: 'EG' })
+for (let twin = 0; twin < 2; twin++) {
+  await owner.create('modules/common/resources/item-categories', { name: 'Twin' })
+  await owner.create('modules/human-resources/departments', { name: 'Twin' })
+  await owner.create('modules/real-estates/projects', { ...project, name: 'Twin' })
+}
+const [hotel] = Object.values(imports['modules/hms/hotels/import'])
+await owner.post('modules/hms/hotels/import', await upload([Object.keys(hotel), Object.values(hotel)]))
+const hotelId = (await owner.get('modules/hms/hotels')).body.data[0].id
+await owner.create('modules/wsm/warehouses', { name: 'Main' })
+
+const logged = async () => (await owner.get('modules/common/core/audits')).body.total
+
+test.each(Object.entries(imports))('%s takes what its form takes, and tells it', async (path, [sound, ...wrong]) => {
+  const address = path.replace('{hotel_id}', hotelId)
+  const columns = [...new Set([sound, ...wrong].flatMap(row => Object.keys(row)))]
+  const send = async (rows: Row[]) =>
+    owner.post(address, await upload([columns, ...rows.map(row => columns.map(column => row[column] ?? ''))]))
+
+  const refused = await send([sound, ...wrong.map(cells => ({ ...sound, ...cells }))])
+  const expected = wrong.map((_, index) => `row_${index + 3}`)
+  expect(Object.keys(refused.body.errors)).toEqual(expected)
+
+  const before = await logged()
+  expect((await send([sound])).body).toMatchObject({ status: 'success' })
+  expect(await logged()).toBeGreaterThan(before)
+})
