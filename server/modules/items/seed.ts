@@ -1,6 +1,6 @@
 import { firstDay, type Seeding } from '../../core/seeding'
 import { customerCategories } from '../customers/tables'
-import { itemsPath, unitGroup } from './rules'
+import { itemsPath } from './rules'
 
 type Sample = [code: string, name: string, unit: string, cost: number, price: number, more?: object]
 
@@ -91,7 +91,6 @@ export const sample = async ({ as, db, daysAgo }: Seeding) => {
     omar.post('modules/common/resources/item-categories', { name: { en, ar }, parent_id, pos_module: true })
 
   const ids = new Map<string, number>()
-  const units = new Set<string>()
   for (const [en, ar, below] of catalogue) {
     const main = await addCategory(en, ar)
     for (const [en, ar, samples] of below) {
@@ -100,11 +99,9 @@ export const sample = async ({ as, db, daysAgo }: Seeding) => {
         const barcode = more === service ? null : String(6221000100000 + ids.size * 17)
         const item = { code, barcode, name, unit, cost, price, category_id: category.id, commission_rate: 2, ...more }
         ids.set(code, (await omar.post(itemsPath, item)).id)
-        units.add(unit)
       }
     }
   }
-  for (const name of units) await omar.post('modules/common/resources/named-records', { group: unitGroup, name })
   for (const [code, quantity] of Object.entries(starterKit))
     await omar.post(`${itemsPath}/${ids.get('KIT-01')}/ingredients`, { ingredient_id: ids.get(code), quantity })
 
