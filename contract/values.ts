@@ -7,15 +7,40 @@ export const isNumeric = (value: unknown) => !Number.isNaN(Number(value))
 export const westernDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹]/g, digit => String(digit.charCodeAt(0) % 16)).replace('٫', '.')
 
+/** The signs between the digits of a number. Thousands may also stand apart by a blank or an apostrophe. */
+export interface NumberSigns {
+  group: string
+  decimal: string
+}
+
+const withoutGaps = (typed: string) => westernDigits(typed).replace(/[\s٬'’]/g, '')
+
+/** Whole groups of thousands, in India also of hundreds, by the sign between them. */
+const inGroups = {
+  ',': /^-?[1-9]\d{0,2}(,\d{2,3})*,\d{3}(\.\d*)?$/,
+  '.': /^-?[1-9]\d{0,2}(\.\d{2,3})*\.\d{3}(,\d*)?$/,
+}
+
 /**
  * The number in a text that was typed, pasted or read from a spreadsheet, with Western or Arabic digits. Null if it is
  * none.
  */
-export const typedNumber = (typed: string): number | null => {
-  const text = westernDigits(typed).replace(/[\s٬]/g, '')
-  // Commas separate thousands. Any other comma comes from the decimal key of a phone.
-  const plain = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(',', '') : text.replace(',', '.')
+export const typedNumber = (typed: string, { decimal }: Partial<NumberSigns> = {}): number | null => {
+  const text = withoutGaps(typed)
+  const group = decimal === ',' ? '.' : ','
+  // Any other comma comes from the decimal key of a phone, and any other point from a calculator.
+  const plain = (inGroups[group].test(text) ? text.replaceAll(group, '') : text).replace(',', '.')
   return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
+}
+
+/**
+ * Where a comma separates decimals, people type the point of "1.250" either between thousands, as lists show them, or
+ * as a calculator does. Returns both numbers; undefined if the text has only one meaning.
+ */
+export const meaningsOf = (typed: string, { decimal }: NumberSigns): [number, number] | undefined => {
+  const text = withoutGaps(typed)
+  if (decimal !== ',' || !/^-?[1-9]\d{0,2}\.\d{3}$/.test(text)) return undefined
+  return [Number(text.replace('.', '')), Number(text)]
 }
 
 export const readNumber = (value: unknown) => {

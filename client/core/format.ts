@@ -1,5 +1,5 @@
 import { decimalsOf } from '@contract/money'
-import { isNumeric, valueCasts } from '@contract/values'
+import { isNumeric, valueCasts, type NumberSigns } from '@contract/values'
 import dayjs, { type ConfigType } from 'dayjs'
 import { isolated, locale, t } from './i18n'
 import { useSettingsStore } from './stores/settings'
@@ -32,6 +32,11 @@ export const numberFormat = (options: Intl.NumberFormatOptions = {}) => {
   return (value: number) => format.format(value).replace(/[\u200e\u200f\u061c]/g, '')
 }
 const browserNumbers = numberFormat()
+
+const parts = new Intl.NumberFormat(undefined, { numberingSystem: 'latn' }).formatToParts(12345.6)
+const signOf = (type: string) => parts.find(part => part.type === type)?.value
+/** The signs with which the user sees numbers, and so types them. */
+export const numberSigns: NumberSigns = { group: signOf('group') ?? ',', decimal: signOf('decimal') ?? '.' }
 
 /** A number with thousands separators, which is also correct within Arabic words. */
 export const formatCount = (value: number, unit = '') => isolated(browserNumbers(value) + unit)

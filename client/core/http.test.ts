@@ -265,3 +265,38 @@ test('sends through the browser', async () => {
   outcome = {}
   await expect(browserSend(request({}))).rejects.toBeUndefined()
 })
+
+test('a request that is never answered counts as lost, and a canceled one as canceled', async () => {
+  vi.useFakeTimers()
+  let sent!: { onabort(): void; onprogress(): void }
+  vi.stubGlobal(
+    'XMLHttpRequest',
+    class {
+      upload = {}
+      onabort!: () => void
+      onprogress!: () => void
+      open() {
+        // eslint-disable-next-line @typescript-eslint/no-this-alias -- the test plays the network
+        sent = this
+      }
+      send() {}
+      abort() {
+        this.onabort()
+      }
+    },
+  )
+  const ask = () =>
+    browserSend({ method: 'GET', baseURL: '/tenancy', url: '/areas', headers: {} }).catch(given => [given])
+  const lost = ask()
+  await vi.advanceTimersByTimeAsync(29_000)
+  sent.onprogress()
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect(await Promise.race([lost, 'waiting'])).toBe('waiting')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await lost).toEqual([undefined])
+
+  const canceled = ask()
+  sent.onabort()
+  expect(await canceled).toEqual([{ data: undefined }])
+  vi.useRealTimers()
+})

@@ -107,6 +107,15 @@ const readHeaders = (lines: string): Headers =>
 /** The failure of a canceled request. It needs no message. */
 const aborted: Answer = { data: undefined }
 
+const carriesFile = (data: unknown) => data instanceof FormData && [...data.values()].some(part => part instanceof Blob)
+
+/**
+ * Milliseconds without any movement after which a request counts as lost. The server may work longer on a file, as on an
+ * import or export of thousands of rows.
+ */
+export const patienceFor = ({ data, responseType, filePath }: FullRequestConfig) =>
+  responseType === 'blob' || filePath || carriesFile(data) ? 300_000 : 30_000
+
 const sendFromBrowser: Send = prepared =>
   new Promise((resolve, reject) => {
     const { method, headers, data, responseType = 'json', onUploadProgress } = prepared
@@ -117,7 +126,22 @@ const sendFromBrowser: Send = prepared =>
       // For a multipart form, the browser itself sets the header with the boundary.
       if (!(data instanceof FormData && name === 'Content-Type')) request.setRequestHeader(name, value)
     }
-    if (onUploadProgress) request.upload.onprogress = onUploadProgress
+    let lost = false
+    let silence: ReturnType<typeof setTimeout> | undefined
+    const move = () => {
+      clearTimeout(silence)
+      silence = setTimeout(() => {
+        lost = true
+        request.abort()
+      }, patienceFor(prepared))
+    }
+    request.upload.onprogress = progress => {
+      move()
+      onUploadProgress?.(progress)
+    }
+    request.onprogress = move
+    request.onloadend = () => clearTimeout(silence)
+    move()
     request.onload = () => {
       const answer: Answer = {
         data: responseType === 'json' ? parseBody(request.response) : request.response,
@@ -127,8 +151,8 @@ const sendFromBrowser: Send = prepared =>
       if (request.status >= 200 && request.status < 300) resolve(answer)
       else reject(answer)
     }
-    request.onerror = request.ontimeout = () => reject()
-    request.onabort = () => reject(aborted)
+    request.onerror = () => reject()
+    request.onabort = () => reject(lost ? undefined : aborted)
     request.send(data === undefined || data instanceof FormData ? (data as FormData) : JSON.stringify(data))
   })
 
@@ -293,6 +317,8 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
       // An ended login has its own message, which stays until somebody logs in again.
       const isTold = isUnauthenticated(answer) && tellEnded(token)
       if (!isTold && !(failure instanceof Error) && !isSilent(answer)) await reportFailure(answer)
+      // It may have been stored all the same, by this request or by an earlier one whose answer was lost.
+      if (isChange(prepared) && answer !== aborted && (!answer?.status || answer.status === 409)) tellChange()
       throw failure
     }
   }

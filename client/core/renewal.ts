@@ -1,5 +1,6 @@
 import { promiseTimeout, until, useDocumentVisibility } from '@vueuse/core'
 import { getCurrentScope, onScopeDispose, ref, watch } from 'vue'
+import { locale } from './i18n'
 
 const sign = 'qv_changed'
 
@@ -16,6 +17,9 @@ export const tellChange = () => {
 }
 
 addEventListener('storage', ({ key }) => key === sign && changes.value++)
+
+/** Names come from the server in the chosen language. */
+watch(locale, () => changes.value++)
 
 /**
  * If there are several changes within this time, such as a save and its effects, data are read only after the last one.

@@ -6,7 +6,8 @@ export interface DatePreset {
   name: string
   /** Message key. */
   label: string
-  value: [start: Date, end: Date]
+  /** Worked out when the picker opens, because a page may stay open overnight. */
+  range: () => [start: Date, end: Date]
 }
 
 type Unit = 'week' | 'month' | 'year'
@@ -42,5 +43,5 @@ export const datePresets = (wanted: PresetGroup[] = ['default']): DatePreset[] =
     .map(([name, range]) => ({
       name,
       label: `shared.${name.replace(/^q/, 'year_q')}`,
-      value: range().map(day => day.toDate()) as [Date, Date],
+      range: () => range().map(day => day.toDate()) as [Date, Date],
     }))

@@ -113,6 +113,10 @@ export const recordFilter = (
     cacheKey,
     select: {
       search: async search => (await fetch({ search }, { dontStore: true }))?.data,
+      // Filters by a name or code show what they send.
+      ...(!select.valueKey && {
+        named: async record_ids => (await fetch({ record_ids }, { dontStore: true }))?.data,
+      }),
       remote: true,
       filterable: true,
       ...select,

@@ -14,6 +14,8 @@ export const mostInSight = 10
 export interface FilterSelectOptions {
   /** Finds records for a typed text. Resolves undefined if there was no answer. */
   search?: (text: string) => Promise<AnyRecord[] | undefined>
+  /** Finds the records with these ids, whose names a filter shows that already has a value. */
+  named?: (ids: unknown[]) => Promise<AnyRecord[] | undefined>
   /** Called with the chosen option, or with a list of them. */
   selected?: (chosen: any) => void
   tree?: boolean

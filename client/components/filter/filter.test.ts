@@ -7,6 +7,7 @@ import { useCacheStore } from '@/core/stores/cache'
 import { useMessageStore } from '@/core/stores/message'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
+import { recordFilter } from './catalogue'
 import { writtenDates } from './dates'
 import type { SmartFilterDefinition } from './definition'
 import SmartFilter from './SmartFilter.vue'
@@ -208,4 +209,12 @@ it('reports a filter that the endpoint does not read', async () => {
   await apiClient.get('modules/hr/jobs', { params: { search: null, page: 1 } })
   expect(reported).toHaveBeenCalledWith('The endpoint modules/hr/jobs does not read the filters: search')
   reported.mockRestore()
+})
+
+it('names the record of a value that the page has kept', async () => {
+  const { options, ...customer } = recordFilter('customer_id', 'shared.customer', async ({ record_ids }) => ({
+    data: record_ids ? [{ id: 13, name: 'Nile Trading' }] : [],
+  }))
+  panel([{ ...customer, options }], { payout: { customer_id: 13 } })
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Nile Trading'), 500)
 })

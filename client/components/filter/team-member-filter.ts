@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import type { AnyRecord } from '@/core/crud'
 import { useAuthStore } from '@/core/stores/auth'
 import { useStaffStore } from '@/core/stores/staff'
 import { fetchEveryMember } from './catalogue'
@@ -23,9 +24,9 @@ export const useTeamMemberFilter = (
     accessChanged?.(access.value)
     chosenChanged?.()
   }
-  const searchMembers = async (search: string) => {
+  const membersBy = async (params: AnyRecord) => {
     const only_leading = !useAuthStore().$can('crm_view_others_reports')
-    return (await fetchEveryMember({ search, only_leading }, { dontStore: true }))?.data
+    return (await fetchEveryMember({ ...params, only_leading }, { dontStore: true }))?.data
   }
   const searchTeams = () => useStaffStore().ownTeams(view)
 
@@ -47,7 +48,14 @@ export const useTeamMemberFilter = (
       options: {
         label: 'team.member',
         cacheKey: 'team-members',
-        select: { search: searchMembers, selected: chosenChanged, multiple: true, remote: true, filterable: true },
+        select: {
+          search: search => membersBy({ search }),
+          named: record_ids => membersBy({ record_ids }),
+          selected: chosenChanged,
+          multiple: true,
+          remote: true,
+          filterable: true,
+        },
         ...shownFor('specific_member'),
       },
     },

@@ -48,6 +48,7 @@ export interface CrudFormField<Name extends string = string> {
   /** Sends only the id of the chosen record, or the ids of several, under this name, such as "member_id". */
   idAs?: Name | `${Name}_id` | `${string}_ids`
   rules?: Record<string, ValidationRule | ((value: any) => boolean) | undefined>
+  /** A function is asked each time the form opens, as for the present day. */
   defaultValue?: any
   /** Called when the user has changed the value, but not when a record is loaded. */
   changed?: (value: any) => unknown
@@ -126,7 +127,8 @@ const isLocal = ({ type }: CrudFormField) => type === 'text-locale'
 export const blankOf = (fields: CrudFormField[]): AnyRecord =>
   Object.fromEntries(
     fields.flatMap(field => {
-      const value = field.defaultValue ?? null
+      const given = field.defaultValue
+      const value = (typeof given === 'function' ? given() : given) ?? null
       const start = () => (isLocal(field) ? { ar: value, en: value } : value)
       return [...new Set([field.key, targetOf(field)])].map(key => [key, start()])
     }),

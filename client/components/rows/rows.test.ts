@@ -1,4 +1,4 @@
-import { typedNumber } from '@contract/values'
+import { meaningsOf, typedNumber } from '@contract/values'
 import { required } from '@vuelidate/validators'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, reactive, ref, type Component } from 'vue'
@@ -54,6 +54,18 @@ test.each([
   ['', null],
   ['1e3', null],
 ])('"%s" is typed for %s', (text, number) => expect(typedNumber(text)).toBe(number))
+
+test.each([
+  ['32.011,2', 32011.2],
+  ['1.234.567', 1234567],
+  ['1.25', 1.25],
+  ['1,250', 1.25],
+  ['1.250', 1250, 1.25],
+])('where a comma separates decimals, "%s" is typed for %s', (text, number, other?: number) => {
+  const signs = { group: '.', decimal: ',' }
+  expect(typedNumber(text, signs)).toBe(number)
+  expect(meaningsOf(text, signs)).toEqual(other === undefined ? undefined : [number, other])
+})
 
 test('typing rounds to the currency, follows in the total and redraws only its own row', async () => {
   const { form, drawn } = openEditor(lines(3))

@@ -1,11 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { t } from '@/core/i18n'
 import { router } from '@/core/router'
 import { useCacheStore } from '@/core/stores/cache'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import RecordPicker from './RecordPicker.vue'
+import { useTypedSearch } from './typed-search'
 
 vi.mock('@/core/menus', () => ({
   menuPages: () => [{ entry: { key: 'hr_shifts', label: 'hr.shifts' } }],
@@ -66,4 +67,23 @@ it('Enter takes the first match of what was typed, also before it has come and b
   input.dispatchEvent(new InputEvent('input', { bubbles: true }))
   input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
   await vi.waitFor(() => expect(chosen).toEqual(['Monitor']))
+})
+
+it('shows what was found for the last typed text, whichever answer comes last', async () => {
+  vi.useFakeTimers()
+  const answers: Record<string, (records: { name: string }[]) => void> = {}
+  const found: string[][] = []
+  const find = (text: string) => new Promise<{ name: string }[]>(answer => (answers[text] = answer))
+  const { type } = effectScope().run(() => useTypedSearch(find, all => found.push(all.map(({ name }) => name))))!
+  for (const text of ['n', 'nile']) {
+    type(text)
+    await vi.advanceTimersByTimeAsync(600)
+  }
+  expect(Object.keys(answers)).toEqual(['n'])
+  answers.n([{ name: 'North' }])
+  await vi.advanceTimersByTimeAsync(0)
+  answers.nile([{ name: 'Nile' }])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(found.at(-1)).toEqual(['Nile'])
+  vi.useRealTimers()
 })

@@ -26,7 +26,7 @@ export const dateField = <Name extends string>(key: Name, label = 'shared.date')
   type: 'date',
   rules: { required },
   clearable: false,
-  defaultValue: new Date().toISOString(),
+  defaultValue: () => new Date().toISOString(),
 })
 
 export const accountField = <Name extends string>(

@@ -1,10 +1,10 @@
 import { and, desc, or, type SQL } from 'drizzle-orm'
 import { paged, paging } from '../answers'
 import { isNumbered } from '../branch-numbers'
-import { markOf } from '../columns'
+import { among, markOf } from '../columns'
 import type { Context } from '../context'
 import { chosenColumns, exportedPage, exportedRange, exportRows, refuseLongExport } from '../export'
-import { asObject } from '../query'
+import { asIds, asObject } from '../query'
 import type { AnyRow } from '../record'
 import { forbidden } from '../refusal'
 import { countRows } from '../totals'
@@ -92,7 +92,9 @@ export const listsOf = ({ type, columns, options }: Described, { visible, markOt
   const list = async (context: Context) => {
     const exported = options.sheet && exportedPage(context)
     if (exported) return exportPart(context, exported)
-    const where = await listed(context)
+    // A filter that already has a value asks for the records that it names.
+    const named = context.query.record_ids
+    const where = and(await listed(context), named === undefined ? undefined : among(columns.id, asIds(named)))
     if ((typeof options.paged === 'function' ? options.paged(context) : options.paged) === false) {
       const extra = await options.extra?.(context, where)
       const data = await markOthers(context, await type.select(context, where, orderFor(context)))

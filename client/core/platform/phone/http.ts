@@ -1,6 +1,6 @@
 import { Capacitor, CapacitorHttp, type HttpOptions, type HttpResponse } from '@capacitor/core'
 import { base64Of } from '../../helpers/base64'
-import { encodePath, parseBody, type PreparedRequest, type Send } from '../../http'
+import { encodePath, parseBody, patienceFor, type PreparedRequest, type Send } from '../../http'
 
 /** Every request from a phone has this field in its query and in its body. */
 const marker = { maf_void: 'true' }
@@ -84,6 +84,8 @@ export const sendFromPhone: Send = async request => {
     method,
     headers: { ...headers, ...body.headers },
     responseType: responseType === 'blob' ? 'blob' : 'text',
+    connectTimeout: patienceFor({ url: request.url }),
+    readTimeout: patienceFor(request),
   }).catch((failure: Error) => Promise.reject({ data: failure.message }))
   if (response.status < 200 || response.status >= 300) throw { data: readBody(response) }
   return {
