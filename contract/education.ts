@@ -46,13 +46,21 @@ export const attendanceTimes = ({ checkin_at, checkout_at }: Attended, { starts_
 export const isRating = (value: unknown): value is number =>
   typeof value === 'number' && value >= 0.5 && value <= 10 && Number.isInteger(value * 2)
 
+interface Question {
+  id?: number
+  label: string
+}
+
 /**
- * Finds for each text of an edited survey the question to which it belongs: one with the same text, or else the one at
- * the same place, or else a new one.
+ * Finds for each question of an edited survey the one that it was: by its id, or by its text if it came without one.
+ * Nothing else tells that a new question is not quite another one, which must not get the ratings of the former.
  */
-export const matchingQuestions = <Question extends { label: string }>(texts: string[], former: Question[]) => {
+export const matchingQuestions = <Former extends Question>(questions: Question[], former: Former[]) => {
   const left = new Set(former)
-  const take = (question?: Question) => (question && left.delete(question) ? question : undefined)
-  const found = texts.map(text => take([...left].find(({ label }) => label === text)))
-  return found.map((question, place) => question ?? take(former[place]))
+  const take = (question?: Former) => (question && left.delete(question) ? question : undefined)
+  const byId = questions.map(({ id }) => take(id === undefined ? undefined : former.find(known => known.id === id)))
+  return questions.map(
+    ({ id, label }, place) =>
+      byId[place] ?? (id === undefined ? take([...left].find(known => known.label === label)) : undefined),
+  )
 }

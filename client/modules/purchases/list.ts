@@ -52,7 +52,7 @@ export const stateBadge = ({ canceled, is_draft }: Pick<PmsDocument, 'canceled' 
 export const headColumns: Column<PmsDocument>[] = [
   { key: 'id', title: 'shared.id' },
   { key: 'supplier.name', title: 'shared.supplier' },
-  { key: 'created_at', title: 'shared.date', kind: 'date' },
+  { key: 'start_date', title: 'shared.date', kind: 'date' },
 ]
 
 export const totalColumn: Column<PmsDocument> = {

@@ -21,7 +21,7 @@ export const printedPurchase = (document: PmsDocument): PrintDocumentData => {
   }
   return {
     id: branchNumber(document),
-    date: formatDate(document.created_at),
+    date: formatDate(document.start_date),
     companyName: issuer('issuer_name'),
     issuerName: issuer('issuer_name'),
     issuerEmail: issuer('issuer_email'),

@@ -4,12 +4,13 @@ import { bodySizes } from '../../core/body'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
-import { changingTables } from '../../core/events'
+import { changingTables, onRecordEvent } from '../../core/events'
 import { kilometersBetween, readPoint } from '../../core/places'
 import { asIds } from '../../core/query'
 import { linked, one, record, tie, type Field, type RecordFrom } from '../../core/record'
 import { forbidden, Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { updateRow } from '../../core/rows'
 import { opensRecords } from '../../core/visible-record'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortWarehouse, usualWarehouse } from '../warehouses'
@@ -123,6 +124,14 @@ const repairResource = resource(`${requestsPath}/repair`, repairRecord, {
 })
 
 changingTables.add(repairs)
+
+/** A device that was brought to the service center in the end needs no visit. */
+onRecordEvent(async (context, { name, table, record, changes }) => {
+  if (table !== serviceRequests || name !== 'updated') return
+  if (!changes.location_type || record.location_type !== 'at_center') return
+  const repair = await repairOf(context, record.id)
+  if (repair) await updateRow(context, repairRecord, repair, { repair_type: 'at_center', distance: null })
+})
 
 opensRecords(repairs, async (context, purpose) =>
   inArray(

@@ -477,7 +477,8 @@ test('ratings survive the editing of a survey, whose students are told once it i
   for (const wrong of [0, 10.5, 3.3]) expect((await rate([[0, wrong]])).status).toBe(422)
   expect((await rate([[7, 5]])).status).toBe(422)
 
-  await owner.put(`${staff}/surveys/${id}`, { questions: ['Punctual?', 'Clear?', 'Helpful?'] })
+  const edited = [{ label: 'Punctual?' }, questions[0], { id: questions[2].id, label: 'Helpful?' }]
+  await owner.put(`${staff}/surveys/${id}`, { questions: edited })
   const clerk = await member({ apps: ['lms'], keys: ['lms_view_student_surveys'] })
   const rated = (await clerk.get(`${staff}/surveys-questions`)).body.data
   expect(rated.map((row: Record<string, unknown>) => [row.label, row.answers_avg_value])).toEqual([
@@ -487,6 +488,10 @@ test('ratings survive the editing of a survey, whose students are told once it i
   ])
   const ratings = (await clerk.get(`${staff}/surveys-questions/${rated[1].id}/answers`)).body.data
   expect(ratings).toMatchObject([{ value: 3.5, customer: { user: { name: 'Mona Adel' } } }])
+
+  // Without ids, a question in the place of another one is a new one.
+  const { data: reduced } = (await owner.put(`${staff}/surveys/${id}`, { questions: ['Clear?', 'Fair?'] })).body
+  expect(reduced.questions).toMatchObject([{ answers_avg_value: 3.5 }, { label: 'Fair?', answers_avg_value: 0 }])
 })
 
 test('reports hold the groups that a member has made or teaches in, unless he may read those of others', async () => {

@@ -21,17 +21,30 @@ import { texts } from './texts'
 
 const isOpen = (context: Context, { close_at }: Pick<SurveyRow, 'close_at'>) => !close_at || close_at > now(context)
 
-const questions = many(
-  () => only(record(surveyQuestions), ['id', 'label']),
+/** The students' average ratings. */
+const averages = async ({ db }: Context, rows: { id: number }[]) => {
+  const found = await db
+    .select({ id: surveyAnswers.question_id, value: avg(surveyAnswers.value) })
+    .from(surveyAnswers)
+    .where(among(surveyAnswers.question_id, idsOf(rows)))
+    .groupBy(surveyAnswers.question_id)
+  const byId = new Map(found.map(({ id, value }) => [id, Math.round(Number(value) * 100) / 100]))
+  return rows.map(({ id }) => byId.get(id) ?? 0)
+}
+
+const inOrder = ({ position }: typeof surveyQuestions) => [asc(position)]
+const questions = many(() => only(record(surveyQuestions), ['id', 'label']), 'survey_id', inOrder)
+const ratedQuestions = many(
+  () => only(record(surveyQuestions, { answers_avg_value: averages }), ['id', 'label', 'answers_avg_value']),
   'survey_id',
-  ({ position }) => [asc(position)],
+  inOrder,
 )
 
 const surveyRecord = record(surveys, {
   told_at: withheld,
   member: one('member_id', () => shortMember),
   group: one('group_id', () => only(shortGroup, ['id', 'name'])),
-  questions,
+  questions: ratedQuestions,
 })
 
 export type Survey = RecordFrom<typeof surveyRecord>
@@ -39,11 +52,12 @@ export type Survey = RecordFrom<typeof surveyRecord>
 const storedQuestions = ({ db }: Context, survey: number) =>
   db.select().from(surveyQuestions).where(eq(surveyQuestions.survey_id, survey)).orderBy(asc(surveyQuestions.position))
 
-/** Forms send only the texts. Questions whose text is gone are deleted with their ratings. */
-const saveQuestions = async (context: Context, survey_id: number, labels: string[]) => {
+/** Questions that are gone are deleted with their ratings. */
+const saveQuestions = async (context: Context, survey_id: number, sent: ReturnType<typeof questionsIn>) => {
   const { db } = context
   const former = await storedQuestions(context, survey_id)
-  const found = matchingQuestions(labels, former)
+  const found = matchingQuestions(sent, former)
+  const labels = sent.map(({ label }) => label)
   const gone = former.filter(question => !found.includes(question))
   if (gone.length) await db.delete(surveyQuestions).where(among(surveyQuestions.id, idsOf(gone)))
   for (const [position, label] of labels.entries()) {
@@ -81,7 +95,13 @@ const tellStudents = async (context: Context, survey: SurveyRow) => {
 const changing = { own: 'lms_modify_student_surveys', all: 'lms_modify_surveys_all' } as const
 const view = 'lms_view_student_surveys'
 
-const labelsOf = (sent: unknown) => asList(sent).map(asText).filter(Boolean)
+/** The form sends each question with its id. Programs may send only the texts. */
+const questionsIn = (sent: unknown) =>
+  asList(sent)
+    .map(entry =>
+      typeof entry === 'object' && entry ? { id: asId(entry.id), label: asText(entry.label) } : { label: asText(entry) },
+    )
+    .filter(({ label }) => label)
 
 export const surveyResource = resource(`${staffPath}/surveys`, surveyRecord, {
   fields: ['group_id', 'title', 'description', 'close_at'],
@@ -91,24 +111,12 @@ export const surveyResource = resource(`${staffPath}/surveys`, surveyRecord, {
     else if (values.group_id && values.group_id !== before.group_id) values.told_at = null
   },
   check: ({ body }, _values, before) =>
-    (before && body.questions === undefined) || labelsOf(body.questions).length ? undefined : { questions: 'required' },
+    (before && body.questions === undefined) || questionsIn(body.questions).length ? undefined : { questions: 'required' },
   async saved(context, survey, body) {
     await tellStudents(context, survey)
-    return body.questions === undefined ? {} : saveQuestions(context, survey.id, labelsOf(body.questions))
+    return body.questions === undefined ? {} : saveQuestions(context, survey.id, questionsIn(body.questions))
   },
 })
-
-// The students' average ratings.
-
-const averages = async ({ db }: Context, rows: { id: number }[]) => {
-  const found = await db
-    .select({ id: surveyAnswers.question_id, value: avg(surveyAnswers.value) })
-    .from(surveyAnswers)
-    .where(among(surveyAnswers.question_id, idsOf(rows)))
-    .groupBy(surveyAnswers.question_id)
-  const byId = new Map(found.map(({ id, value }) => [id, Math.round(Number(value) * 100) / 100]))
-  return rows.map(({ id }) => byId.get(id) ?? 0)
-}
 
 const questionRecord = record(surveyQuestions, {
   survey: one('survey_id', () => only(record(surveys), ['id', 'title'])),

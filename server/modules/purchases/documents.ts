@@ -158,7 +158,7 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
     search: ['display_id', 'invoice_number'],
     filters: ['supplier_id', 'is_draft'],
     where: {
-      date_range: (range, context) => during(table.created_at, range, context),
+      date_range: (range, context) => during(table.start_date, range, context),
       supplier: byTextOf(table.supplier_id, [suppliers.name]),
       paid_status: status => (asList(status).length ? inArray(paidStatusOf(kind), asList(status)) : undefined),
       ...own.where,
