@@ -187,7 +187,7 @@ export const spreadsheetImport = <const Column extends string, Given>(
           if (wrongRows.size >= mostShown) wrongRows.refuse(locale)
         })
         wrongRows.refuse(locale)
-        return done(context, 'created')
+        return done(context, 'imported')
       })
     },
     { ...access, ownTransactions: true, largestBody: 10 * 2 ** 20 },

@@ -31,6 +31,7 @@ export const filled = (words: Words, values: Record<string, string | number | Re
 /** Texts that all apps use. */
 const texts = {
   created: ['Created successfully', 'تم الإنشاء بنجاح'],
+  imported: ['Imported successfully', 'تم الاستيراد بنجاح'],
   updated: ['Saved successfully', 'تم الحفظ بنجاح'],
   deleted: ['Deleted successfully', 'تم الحذف بنجاح'],
   invalid: ['Please check the marked fields', 'يرجى مراجعة الحقول المحددة'],

@@ -1,3 +1,4 @@
+import { withoutMarks } from '@contract/isolated'
 import { numberOrZero } from '@contract/values'
 import type { HeaderRows } from '@contract/workbook'
 import { cellOf, cellText, headRows, isAmount, isMoney, sumOfColumn, type Column } from '@/components/list/columns'
@@ -37,6 +38,13 @@ export const tableOfColumns = (columns: Column<any>[], rows: AnyRecord[]): Expor
   }
 }
 
+/** Without signs that the name of a file cannot have. */
+export const fileWords = (text: string) =>
+  withoutMarks(text)
+    .replaceAll('/', '-')
+    .replaceAll(':', '')
+    .replace(/[\\*?"<>|]/g, ' ')
+
 /** In the form `Trial balance (2024-01-01 - 2024-03-31)`. */
 export const exportName = ({ title, subtitle }: ExportTableData['options'] = {}) =>
-  [title, subtitle && `(${subtitle})`].filter(Boolean).join(' ') || 'Sheet 1'
+  fileWords([title, subtitle && `(${subtitle})`].filter(Boolean).join(' ')) || 'Sheet 1'

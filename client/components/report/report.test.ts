@@ -134,7 +134,7 @@ test('the spreadsheet is asked for by the filters, and saved under its name', as
   })
   const saved = vi.spyOn(transport, 'saveFile').mockResolvedValue()
   root.querySelector<HTMLElement>('.buttons button')!.click()
-  await vi.waitFor(() => expect(saved).toHaveBeenCalledWith(expect.anything(), 'sales.xlsx'))
+  await vi.waitFor(() => expect(saved).toHaveBeenCalledWith(expect.anything(), 'sales (Quorvantis).xlsx'))
   expect(asked[1]).toEqual({ page: 1, export: true, branch_id: 'all', area: 'Giza' })
 })
 

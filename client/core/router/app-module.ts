@@ -118,8 +118,19 @@ export const defineApp = (app: AppModule): AppModule => {
     display_apps: app.display_apps,
   }
   for (const tab of app.settingsTabs ?? []) appSettingsTabs.push({ display_apps: app.display_apps, ...tab })
-  return { ...app, routes: app.routes.map(route => ({ ...frame, ...route })) }
+  return { ...app, routes: app.routes.map(route => ({ ...frame, ...opening(route), ...route })) }
 }
+
+const firstPage = (routes: AppRoute[]): string | undefined => {
+  for (const { name, page, redirect, children = [] } of routes) {
+    const found = page || redirect ? name : firstPage(children)
+    if (found) return found
+  }
+}
+
+/** The address of an app alone leads to its first page, unless it has a page of its own. */
+const opening = ({ page, children = [] }: AppRoute): Partial<AppRoute> =>
+  page || children.some(({ path }) => !path) ? {} : { redirect: firstPage(children) }
 
 const given = (meta: RouteMeta) =>
   Object.fromEntries(Object.entries(meta).filter(([, value]) => value !== undefined)) as RouteMeta

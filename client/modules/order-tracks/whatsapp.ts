@@ -1,3 +1,4 @@
+import { formatDate } from '@/core/format'
 import type { OrderTrack } from './store'
 
 /** The message to a customer about his shipment. */
@@ -9,7 +10,7 @@ export const whatsappDetails = ({ id, shipping_cost, customer, created_at, sales
   city: customer?.state?.name,
   area: customer?.area?.locale_name,
   address: customer?.address,
-  date: created_at,
+  date: formatDate(created_at),
   items: sales_order?.items.map(({ name }) => name).join(','),
   total_acmount: sales_order?.sales,
 })

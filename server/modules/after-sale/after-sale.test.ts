@@ -449,6 +449,16 @@ test('a service order that is saved again and again in its form stays under its 
   expect(order).toMatchObject({ contract_id: contract.id, warranty_type: 'contract' })
 })
 
+test('a device that was brought to the service center in the end needs no visit', async () => {
+  const shop = await workshop()
+  const { owner, repair } = shop
+  const march = await quarter(shop)
+  await made(repair(march.id, { repair_type: 'client_visit', location_coords: '30.05,31.25' }))
+  await made(owner.put(`${requests}/${march.id}`, { location_type: 'at_center' }))
+  const { data } = (await owner.get(`${requests}/repair/${march.id}`)).body
+  expect(data).toMatchObject({ repair_type: 'at_center', distance: null })
+})
+
 test('reports tell what a client is worth after the parts that his devices got', async () => {
   const shop = await workshop()
   const { owner, lotus, contract, toner, printer, charge, repair, part } = shop

@@ -6,6 +6,7 @@ import { defineTexts, type Words } from '../../core/texts'
 const shown = (key: keyof typeof english): Words => [english[key], arabic[key]]
 
 export const fieldNames = defineTexts({
+  group_id: shown('study_group'),
   course_item_id: shown('course'),
   lecturer_id: shown('lecturer'),
   room_id: shown('session_room'),

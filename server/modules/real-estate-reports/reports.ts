@@ -88,6 +88,13 @@ interface ProjectUnit {
 
 const states = sql`(case when ${isGone} then 'sold' when standing = 'booked' then 'booked' else 'available' end)`
 
+interface StatsProject {
+  id: number
+  code: string | null
+  name: string | null
+  area_name: string | null
+}
+
 /** Pages count projects, each with all its requested units. */
 export const itemProjectStats = figures(
   `${at}/item-project-stats`,
@@ -100,7 +107,7 @@ export const itemProjectStats = figures(
     const { member_id, date_range } = scope.context.query
     const narrows = [area_name, member_id, date_range].some(given => given?.length) || state.queryChunks.length > 1
     const { data, ...page } = await scope.page(
-      sql<{ id: number }>`select ${projects.id} from ${projects} where ${and(
+      sql<StatsProject>`select id, code, name, area_name from ${projects} where ${and(
         scope.filtered(projects),
         equals(projects.id, project_id),
         narrows ? sql`${projects.id} in (select project_id from ${asked()} where ${state})` : undefined,

@@ -1,4 +1,4 @@
-import type { ActionType, CallResult } from '@contract/crm'
+import { callResultLabel, type ActionType, type CallResult } from '@contract/crm'
 import { valueCasts } from '@contract/values'
 import type { Badge } from '@/components/list/columns'
 import { formatCount } from '@/core/format'
@@ -12,8 +12,7 @@ export const actionLooks: Record<ActionType, { label: string; icon: string; tone
   meeting: { label: 'crm.meeting', icon: 'la-users', tone: 'info' },
 }
 
-/** The normal text of "visit" is the kind of an action. As a result it needs another text. */
-export const resultText = (result: CallResult) => t(result === 'visit' ? 'crm.request_visit' : `crm.${result}`)
+export const resultText = (result: CallResult) => t(callResultLabel(result))
 
 export const minutesText = ({ duration }: CrmCall) =>
   duration ? formatCount(valueCasts.number(duration / 60, 2)) : t('shared.n_a')
