@@ -1,4 +1,5 @@
 import { appRegistry, type PermissionKey } from './apps'
+import { carriers, type Carriers } from './carriers'
 import { isTruthy, numberOrZero, safeJsonParse } from './values'
 
 export interface SettingDefinition {
@@ -14,7 +15,7 @@ export interface SettingDefinition {
    * `public` includes visitors before the login. `user` is everybody who can log in at the tenant, including customers.
    */
   read: 'public' | 'user' | 'member' | 'owner' | PermissionKey
-  write: 'member' | 'owner' | PermissionKey
+  write: 'owner' | PermissionKey | Carriers
 }
 
 const fromJson = (value: unknown) => (typeof value === 'string' ? safeJsonParse(value) : value)
@@ -79,7 +80,8 @@ export const settingDefinitions: SettingDefinition[] = [
     approval_multi_method: { value: 'any' },
     interface_flags: { value: [], cast: fromJson },
     enable_quotation_staging: { value: false, cast: isTruthy },
-    item_final_price_limit: { value: '0', cast: numberOrZero },
+    // Customers must not learn how low a price may go.
+    item_final_price_limit: { value: '0', cast: numberOrZero, read: 'member' },
   }),
 
   ...settingsOf('crm', tenantWide, {
@@ -88,7 +90,7 @@ export const settingDefinitions: SettingDefinition[] = [
     visit_location_strict: flag,
     quotation_print_header: files,
     // Every member who writes quotations can add a column in the form.
-    quotation_dynamic_columns: { value: [], cast: asList, write: 'member' },
+    quotation_dynamic_columns: { value: [], cast: asList, write: carriers.quotation_parts },
     commission_method: { value: 'schema' },
   }),
 

@@ -1,6 +1,6 @@
 import { relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { byPrecedence, origin } from '../server/core/endpoint'
+import { askedBy, byPrecedence, origin } from '../server/core/endpoint'
 
 // Several calls may lead to one endpoint. The outermost stands in the app to which it belongs.
 Error.stackTraceLimit = 50
@@ -15,8 +15,12 @@ const { endpoints } = await import('../server/modules')
 const wanted = (process.argv[2] ?? '').replace(/^.*\/tenancy\/|\?.*$/g, '').replace(/\/\d+(?=\/|$)/g, '/{}')
 const routes = [...endpoints]
   .sort((a, b) => a.path.localeCompare(b.path) || byPrecedence(a, b))
-  .map(({ method, path, central, madeAt }) => [`${method} ${central ? 'central/' : ''}${path}`, madeAt!])
+  .map(endpoint => {
+    const { method, path, central, madeAt } = endpoint
+    return [`${method} ${central ? 'central/' : ''}${path}`, madeAt!, central ? 'anyone' : askedBy(endpoint)]
+  })
   .filter(texts => texts.some(text => text.replace(/\{\w+\}/g, '{}').includes(wanted)))
-const width = Math.max(...routes.map(([route]) => route.length))
-for (const [route, file] of routes) console.log(`${route.padEnd(width)}  ${file}`)
+const widths = [0, 1].map(place => Math.max(...routes.map(texts => texts[place].length)))
+for (const [route, file, asked] of routes)
+  console.log(`${route.padEnd(widths[0])}  ${file.padEnd(widths[1])}  ${asked}`)
 process.exit(routes.length ? 0 : 1)

@@ -109,8 +109,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/fm/entries/folders POST PUT',
     'modules/common/printable-templates GET POST PUT',
     'modules/common/resources/approvals PUT',
-    'modules/common/resources/areas DELETE GET POST PUT',
-    'modules/common/resources/areas/import POST',
+    'modules/common/resources/areas GET',
     'modules/common/resources/branches GET',
     'modules/common/resources/currency-exchange-rates GET',
     'modules/common/resources/customers GET',
@@ -121,11 +120,10 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/resources/customers/statuses GET',
     'modules/common/resources/filters GET',
     'modules/common/resources/filters/filterable GET',
-    'modules/common/resources/item-categories DELETE GET POST PUT',
-    'modules/common/resources/items DELETE GET POST PUT',
+    'modules/common/resources/item-categories GET',
+    'modules/common/resources/items GET',
     'modules/common/resources/items/bulk GET',
     'modules/common/resources/items/export GET',
-    'modules/common/resources/items/import POST',
     'modules/common/resources/named-records DELETE GET POST',
     'modules/common/resources/sales-orders PUT',
     'modules/common/resources/shipping-companies GET',
@@ -134,7 +132,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/resources/statements/customer-kinds GET',
     'modules/common/resources/suppliers GET POST PUT',
     'modules/common/resources/suppliers/import POST',
-    'modules/common/resources/tags DELETE GET',
+    'modules/common/resources/tags GET',
     'modules/common/resources/timers GET',
     'modules/common/resources/timers/start POST',
     'modules/common/resources/timers/stop POST',
@@ -170,6 +168,68 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/team/notes DELETE GET POST PUT',
     'modules/team/teams GET',
     'modules/team/teams/member GET',
+  ])
+})
+
+/**
+ * What a member with every app but no right can change: the documents that are the work of an app, and records whose own
+ * rule says who may change them. Any other endpoint that changes something needs `can` or `carriers`.
+ */
+test('whoever has only apps changes what is his own, and nothing that all share', () => {
+  const apps = Object.values<AppEntry>(appRegistry).map(({ key }) => key)
+  const worker = caller({ tenant: { apps }, user: {}, member: { apps }, can: () => false })
+  const changing = (line: string) => line.replace(/( \w+)+$/, methods => methods.replace(/ GET\b/, ''))
+  const changed = reached(worker)
+    .filter(line => !reached(newcomer).includes(line))
+    .map(changing)
+    .filter(line => line.includes(' '))
+  expect(changed).toEqual([
+    'modules/common/cash/receipts DELETE POST PUT',
+    'modules/common/meetings DELETE POST',
+    'modules/common/resources/customers POST',
+    'modules/common/resources/item-categories DELETE POST PUT',
+    'modules/common/resources/items DELETE POST PUT',
+    'modules/common/resources/items/catalogue-views POST',
+    'modules/common/resources/items/import POST',
+    'modules/crm/action-plans DELETE PUT',
+    'modules/crm/action-plans/slots POST',
+    'modules/crm/call-logs POST',
+    'modules/crm/calls POST PUT',
+    'modules/crm/complaints DELETE POST PUT',
+    'modules/crm/contracts POST PUT',
+    'modules/crm/contracts/templates POST PUT',
+    'modules/crm/customer-quotations POST PUT',
+    'modules/crm/leads POST',
+    'modules/crm/leads/import POST',
+    'modules/crm/meetings/rooms POST',
+    'modules/crm/member-location-records POST',
+    'modules/crm/projects POST PUT',
+    'modules/crm/projects/import POST',
+    'modules/crm/supplier-quotations POST PUT',
+    'modules/ga/accounts/generate POST',
+    'modules/ga/journals DELETE POST PUT',
+    'modules/general-finances/payments POST',
+    'modules/hd/users/tickets POST',
+    'modules/hms/hotels DELETE POST PUT',
+    'modules/hms/reservations DELETE POST PUT',
+    'modules/human-resources/absences POST',
+    'modules/human-resources/attendance-orders POST',
+    'modules/human-resources/attendances/check-in POST',
+    'modules/human-resources/attendances/check-out POST',
+    'modules/human-resources/jobs POST',
+    'modules/human-resources/loan-orders POST',
+    'modules/human-resources/ratings/ratings POST',
+    'modules/invoices/invoices DELETE POST PUT',
+    'modules/invoices/invoices/email/send POST',
+    'modules/invoices/invoices/eta/serialize POST',
+    'modules/invoices/invoices/eta/submit POST',
+    'modules/invoices/invoices/pdf POST',
+    'modules/lms/customers/inquiries POST',
+    'modules/prod/orders POST',
+    'modules/sfs/public/forms POST',
+    'modules/tm/tasks DELETE POST PUT',
+    'modules/wsm/requests DELETE POST PUT',
+    'modules/wsm/transactions DELETE POST PUT',
   ])
 })
 

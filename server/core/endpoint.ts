@@ -21,9 +21,9 @@ export interface Access {
   /** The caller needs one of these apps. The default is the app that the path names. "common" belongs to everybody. */
   app?: AppKey | AppKey[]
   /** The caller needs one of these rights. */
-  can?: PermissionKey | PermissionKey[]
-  /** Somebody who works in this app needs neither `app` nor `can`. */
-  orIn?: AppKey
+  can?: PermissionKey | readonly PermissionKey[]
+  /** Somebody who works in one of these apps needs neither `app` nor `can`. */
+  orIn?: AppKey | readonly AppKey[]
 }
 
 export interface Endpoint extends Access {
@@ -46,7 +46,8 @@ export interface Endpoint extends Access {
   fieldNames?: Record<string, Words>
 }
 
-const asArray = <T>(value: T | T[] | undefined) => (value === undefined ? [] : Array.isArray(value) ? value : [value])
+export const asArray = <T>(value: T | readonly T[] | undefined): readonly T[] =>
+  value === undefined ? [] : Array.isArray(value) ? value : [value as T]
 
 /** Why the caller may not call this endpoint; undefined if he may. This one rule holds for all endpoints. */
 export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'path' | 'central'>) => {
@@ -63,11 +64,20 @@ export const refusalOf = (context: Context, endpoint: Access & Pick<Endpoint, 'p
 
   const mayUse = (key: AppKey) =>
     (key === 'common' && !api_client) || (tenant.apps.includes(key) && (!member || member.apps.includes(key)))
-  if (orIn && mayUse(orIn)) return
+  if (asArray(orIn).some(mayUse)) return
   // A program can use only the apps that were given to it.
   if ((apps.length || api_client) && !apps.some(mayUse)) return forbidden()
   const keys = asArray(can)
   if (keys.length && !context.can(...keys)) return forbidden()
+}
+
+/** In words, for `npm run routes`: who may call this endpoint. What depends on the record is checked by its app. */
+export const askedBy = ({ for: audience = 'member', path, app = appOfPath(path), can, orIn }: Endpoint) => {
+  const apps = asArray(app).filter(key => key !== 'common')
+  const rights = asArray(can)
+  const asked = [apps.length && `app ${apps.join('/')}`, rights.length && `right ${rights.join('/')}`]
+  const [named, others] = [asked.filter(Boolean).join(', '), asArray(orIn)]
+  return `${audience}${named && `: ${named}`}${others.length ? `, or app ${others.join('/')}` : ''}`
 }
 
 type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody' | 'longerLists'>

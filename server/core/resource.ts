@@ -72,13 +72,15 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
   }
 
   const accessFor = (right?: Right): Access => ({ for: options.for, app: options.app, can: keysOf(right) })
+  const changingBy = (right?: Right): Access =>
+    right || !options.carriers ? accessFor(right) : { ...accessFor(), ...options.carriers }
   const reading = { ...accessFor(rights.view), orIn: options.readIn }
   const hasDocument = Object.values(columns).some(column => ['html', 'longText'].includes(markOf(column).kind!))
   const accepted = {
     ...(hasDocument && { largestBody: bodySizes.document }),
     ...(options.lines && takingLines(...Object.keys(options.lines))),
   }
-  const changing = { ...accessFor(rights.update), ...accepted }
+  const changing = { ...changingBy(rights.update), ...accepted }
   const one = `${path}/{id}`
   const plain: Record<EndpointName, Endpoint> = {
     list: get(path, list, reading),
@@ -87,11 +89,11 @@ export const resource = <T extends PgTable, F extends Fields, L extends LineKind
       method: options.rangedExport ?? 'GET',
     },
     get: get(one, show, reading),
-    create: post(path, answers.create, { ...accessFor(rights.create), ...accepted }),
+    create: post(path, answers.create, { ...changingBy(rights.create), ...accepted }),
     update: (options.postsChanges ? post : put)(one, answers.update, changing),
     updateField: put(`${one}/{field}`, answers.updateField, changing),
-    delete: del(one, answers.delete, accessFor(rights.delete)),
-    deleteAll: del(path, answers.delete, accessFor(rights.delete)),
+    delete: del(one, answers.delete, changingBy(rights.delete)),
+    deleteAll: del(path, answers.delete, changingBy(rights.delete)),
   }
 
   const { everyBranch, inPickers, alsoForPickers: offered } = options

@@ -1,3 +1,4 @@
+import type { Carriers } from '@contract/carriers'
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { build } from '../build'
@@ -66,6 +67,9 @@ export const useAuthStore = defineStore('auth', () => {
 
   /** Whether the member can use one of these apps. */
   const $worksIn = (...apps: string[]) => isOwner.value || apps.some(app => member.value?.apps?.includes(app))
+
+  /** Whether the member may change a list that others' records refer to. */
+  const $changes = ({ can, orIn = [] }: Carriers) => $can(...can) || $worksIn(...orIn)
 
   const setSession = (session: Session) => {
     user.value = session.user
@@ -180,6 +184,7 @@ export const useAuthStore = defineStore('auth', () => {
     localStorageKey: computed(() => tokenKey),
     $can,
     $worksIn,
+    $changes,
     login,
     login2Fa,
     restorePassword,

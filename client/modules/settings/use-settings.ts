@@ -6,9 +6,10 @@ import { useSettingsStore, type SettingEntry } from '@/core/stores/settings'
 import type { Settings } from './fields'
 
 export const mayChange = ({ group, key }: SettingEntry) => {
-  const { isOwner, member, $can } = useAuthStore()
+  const { isOwner, $can, $changes } = useAuthStore()
   const write = findSettingDefinition(group, key)?.write
-  return isOwner || (write === 'member' ? Boolean(member) : Boolean(write) && write !== 'owner' && $can(write!))
+  if (typeof write === 'object') return $changes(write)
+  return isOwner || (write !== undefined && write !== 'owner' && $can(write))
 }
 
 /**

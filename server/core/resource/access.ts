@@ -4,6 +4,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { keysToSeeAll, visibility, type Purpose } from '../access'
 import { among } from '../columns'
 import type { Context } from '../context'
+import { refusalOf } from '../endpoint'
 import type { LineKinds } from '../lines'
 import { asId } from '../query'
 import { outside, type AnyRow, type RecordType } from '../record'
@@ -58,7 +59,7 @@ export const accessTo = ({ path, type, columns, options }: Described) => {
   const mustBeOwn = (context: Context, action: 'update' | 'delete') => {
     const right = rights[action]
     const onlyOwn = isSplit(right) && !('led' in right) && !context.can(...keysForAll(right))
-    return (row: AnyRow) => onlyOwn && row[options.member ?? 'member_id'] !== context.member?.id
+    return (row: AnyRow) => onlyOwn && row[options.author ?? options.member ?? 'member_id'] !== context.member?.id
   }
 
   const ownEarnings = (context: Context) => (context.member?.is_owner ? undefined : options.earnings?.(context))
@@ -105,7 +106,10 @@ export const accessTo = ({ path, type, columns, options }: Described) => {
     const unreached = await outside(table as any, () => changeable)(context, records as any)
     const ofOthers = mustBeOwn(context, 'update')
     const changing = [keysOf(rights.update) ?? []].flat()
-    const onlyReads = options.hasReaders && changing.length > 0 && !context.can(...changing)
+    const { carriers, app } = options
+    const onlyReads =
+      (options.hasReaders && changing.length > 0 && !context.can(...changing)) ||
+      (carriers && !rights.update && refusalOf(context, { path, app, ...carriers }))
     records.forEach((row, index) => {
       if (onlyReads || unreached[index] || ofOthers(row)) row.is_of_others = true
     })

@@ -1,4 +1,5 @@
 import type { AppKey, PermissionKey } from '@contract/apps'
+import type { Carriers } from '@contract/carriers'
 import type { SQL } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Purpose } from '../access'
@@ -67,6 +68,11 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   /** What the resource serves. The default is everything. */
   methods?: readonly Method[]
   rights?: Rights
+  /**
+   * A list to which records of several apps refer. Whoever may change those records may also change this one, unless
+   * `rights` name another right.
+   */
+  carriers?: Carriers
 
   /** The columns that are searched for the query field `search`. */
   search?: readonly Name<T>[]
@@ -83,6 +89,8 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
    * any other.
    */
   earnings?: (context: Context) => SQL
+  /** The column with the member whose own record it is, for `rights` that tell own records from others. The default is `member`. */
+  author?: Name<T>
   /** Some callers can only read records: approvers, and members without the right to change any. */
   hasReaders?: true
   /** Members who work in this app can read these records too, without any right. */

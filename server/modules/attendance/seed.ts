@@ -109,7 +109,8 @@ export const sample = async ({ as, grant, context, memberId }: Seeding) => {
       .where(eq(employees.member_id, await memberId(name)))
     employee_ids.set(name, id)
     const attendance_shifts_ids = name === 'karim' ? [atOffice, outside] : [atOffice]
-    await huda.post(`${hrPath}/employees/${id}/settings`, { attendance_shifts_ids })
+    const by = name === 'huda' ? as('omar', { on: beginning }) : huda
+    await by.post(`${hrPath}/employees/${id}/settings`, { attendance_shifts_ids })
   }
 
   const isWorkday = (day: string) => !isWeekendDay(['5', '6'], day) && !isWithin(free, day)
@@ -181,7 +182,7 @@ export const sample = async ({ as, grant, context, memberId }: Seeding) => {
     const figures = await clerk.get(`${hrPath}/employees/${employee_id}/settings?month_date=${month}`)
     const { basic_salary_amount, overtime_rate, overtime_minutes_total } = figures
     const { delay_penalty_amount, penalty_total_amount, loan_amount } = figures
-    await clerk.post(`${hrPath}/employee-salaries`, {
+    await (employee_id === employee_ids.get('huda') ? as('omar') : clerk).post(`${hrPath}/employee-salaries`, {
       ...Object.fromEntries(salaryAmountFields.map(field => [field, salary[field]])),
       employee_id,
       month,

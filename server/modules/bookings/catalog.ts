@@ -1,3 +1,4 @@
+import type { PermissionKey } from '@contract/apps'
 import { and, desc, gt, isNull, lte, or } from 'drizzle-orm'
 import { asMoment } from '../../core/dates'
 import { record, type RecordFrom } from '../../core/record'
@@ -17,13 +18,30 @@ export type ReservationCategory = RecordFrom<typeof reservationCategoryRecord>
 export type BookingResource = RecordFrom<typeof resourceRecord>
 export type TimedEvent = RecordFrom<typeof timedEventRecord>
 
+/** A list is changed by those who change the records that use it. */
+const changing = (users: 'entities' | 'reservations') => ({
+  create: [`pbs_${users}_create`, `pbs_${users}_update`] as PermissionKey[],
+  update: `pbs_${users}_update` as const,
+  delete: [`pbs_${users}_update`, `pbs_${users}_delete`] as PermissionKey[],
+})
+
 const named = { fields: ['name'], search: ['name'] } as const
 
 export const catalogEndpoints = [
-  ...resource(`${path}/entities/categories`, entityCategoryRecord, named),
-  ...resource(`${path}/reservations/categories`, reservationCategoryRecord, named),
+  ...resource(`${path}/entities/categories`, entityCategoryRecord, {
+    ...named,
+    rights: changing('entities'),
+    hasReaders: true,
+  }),
+  ...resource(`${path}/reservations/categories`, reservationCategoryRecord, {
+    ...named,
+    rights: changing('reservations'),
+    hasReaders: true,
+  }),
   ...resource(`${path}/resources`, resourceRecord, {
     fields: ['name', 'base_tax'],
+    rights: changing('reservations'),
+    hasReaders: true,
     search: ['name'],
     check: (_context, values) => faultsOfNegatives(values, ['base_tax']),
   }),

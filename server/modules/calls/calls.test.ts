@@ -262,6 +262,20 @@ test('a call has one order, and both keep their customer', async () => {
   expect((await owner.put(`${ordersAt}/${id}`, { customer_id: other })).status).toBe(200)
 })
 
+test('naming the order of somebody else takes the right to change it', async () => {
+  const { owner, member, customer, call } = await office()
+  const reader = await member([...selling, 'crm_view_others_reports', 'crm_calls_view_all'])
+  const customer_id = await customer(reader.id)
+  const items = [{ name: 'Fitting', quantity: 1, currency_price: 1000 }]
+  const sell = (by: Caller, more = {}) => by.create(ordersAt, { customer_id, items, ...more })
+  const [his, asked] = [await sell(owner), await sell(owner, { approvers: [reader.id] })]
+  const { id } = await call(reader, customer_id)
+  const name = async (order: { id: number }) =>
+    (await reader.put(`${at}/${id}/sync-sales-order`, { sales_order_id: order.id })).status
+  expect([await name(his), await name(asked), await name(await sell(reader))]).toEqual([422, 422, 200])
+  expect((await owner.get(`${ordersAt}/${asked.id}`)).body.data.member_id).toBe(owner.id)
+})
+
 test('an order is the sale of its first call, each call collects its own part, and nothing counts twice', async () => {
   const { here, owner, mona, karim, sara, customer, call } = await office()
   const customer_id = await customer(karim.id)

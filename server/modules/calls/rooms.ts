@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { and, asc, eq, gt, isNotNull, lt } from 'drizzle-orm'
 import { paged, paging } from '../../core/answers'
 import type { Context } from '../../core/context'
@@ -13,6 +14,7 @@ const path = 'modules/crm/meetings/rooms'
 
 const rooms = resource(path, roomRecord, {
   fields: ['name', 'enabled'],
+  carriers: carriers.meeting_rooms,
   search: ['name'],
   filters: ['enabled'],
   where: { date_range: (range, context) => during(meetingRooms.created_at, range, context) },

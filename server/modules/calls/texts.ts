@@ -13,6 +13,10 @@ export const texts = defineTexts({
     '{member} has assigned you action #{id} with {customer}',
     'أسند إليك {member} الإجراء رقم #{id} مع {customer}',
   ],
+  order_stays: [
+    'This sales order belongs to somebody else, and you may not change it',
+    'أمر المبيعات هذا يخص شخصًا آخر، وليست لديك صلاحية تعديله',
+  ],
   order_of_another: ['This sales order belongs to another customer.', 'أمر المبيعات هذا يخص عميلًا آخر.'],
 })
 

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { desc, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { repeats, spreadsheetImport } from '../../core/import'
@@ -22,6 +23,7 @@ const ofCountry = (given: unknown, { db }: Context) =>
 
 const areaResource = resource(path, areaRecord, {
   fields: ['name', 'country_code', 'state_id'],
+  carriers: carriers.areas,
   search: ['name'],
   filters: ['country_code', 'state_id'],
   where: { country_id: (given, context) => (given ? ofCountry(given, context) : undefined) },
@@ -30,6 +32,7 @@ const areaResource = resource(path, areaRecord, {
 
 /** Importing the same file twice must not double the list. A known area only gets its new names. */
 const importAreas = spreadsheetImport(`${path}/import`, {
+  ...carriers.areas,
   required: ['arabic_name', 'english_name', 'country', 'province'],
   async reader(context) {
     const placeOf = await placeReader(context)

@@ -1,6 +1,8 @@
+import { carriers, carriersOfGroup } from '@contract/carriers'
 import { asc, eq } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
+import { refusalOf } from '../../core/endpoint'
 import { invalid } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
 import areas from './areas'
@@ -20,6 +22,12 @@ const inGroup = ({ query }: Context) => {
   return eq(namedRecords.group, String(query.group))
 }
 
+/** The entries of a picker belong to the records that carry them, and each group to others. */
+const checkCarriers = (context: Context, group: unknown) => {
+  const refusal = refusalOf(context, { path: at('named-records'), ...carriersOfGroup(group) })
+  if (refusal) throw refusal
+}
+
 const endpoints = [
   ...areas,
   ...branches,
@@ -32,6 +40,7 @@ const endpoints = [
   ...resource(at('shipping-companies'), shippingCompanies, {
     methods: ['list', 'get'],
     fields: [],
+    carriers: carriers.shipping_companies,
     search: ['name'],
     where: { company_id: id => equals(shippingCompanies.id, id) },
   }),
@@ -39,11 +48,13 @@ const endpoints = [
     methods: ['create', 'update', 'delete'],
     fields: ['name'],
     app: 'ot',
+    carriers: carriers.shipping_companies,
   }),
 
   ...resource(at('tags'), tags, {
     methods: ['list', 'delete'],
     fields: [],
+    carriers: carriers.tags,
     search: ['name'],
     order: [asc(tags.name)],
   }),
@@ -55,7 +66,15 @@ const endpoints = [
     scope: inGroup,
     order: [asc(namedRecords.name)],
   }),
-  ...resource(at('named-records'), namedRecords, { methods: ['create', 'delete'], fields: ['group', 'name'] }),
+  ...resource(at('named-records'), namedRecords, {
+    methods: ['create', 'delete'],
+    fields: ['group', 'name'],
+    check: (context, { group }) => checkCarriers(context, group),
+    async remove(context, { id, group }) {
+      checkCarriers(context, group)
+      await context.db.delete(namedRecords).where(eq(namedRecords.id, id))
+    },
+  }),
 ]
 
 export default defineApp({ endpoints, needs, sample })

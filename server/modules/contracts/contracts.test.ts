@@ -10,7 +10,7 @@ const office = async () => {
   const customer_id = await team.customer('Delta', karim, { notes: 'Pays late' })
   const add = (values = {}) => karim.post(path, { type: 'general', customer_id, ...values })
   const define = async (en: string, more = {}) =>
-    `field_${(await karim.post(`${path}/fields`, { name: { en, ar: en }, ...more })).body.data.id}`
+    `field_${(await owner.post(`${path}/fields`, { name: { en, ar: en }, ...more })).body.data.id}`
   const ids = async (query = '', by = owner) => (await by.get(`${path}?${query}`)).body.data.map(({ id }: any) => id)
   return { ...team, add, define, ids }
 }

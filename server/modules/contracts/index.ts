@@ -13,7 +13,7 @@ const endpoints = [
   ...contractResource,
   put(`${contractsPath}/{id}/approve`, approveContract, { for: 'person' }),
   ...ownFieldEndpoints(`${contractsPath}/fields`, contractFields, {
-    canDelete: 'crm_delete_contracts',
+    can: 'crm_delete_contracts',
     fields: ['contract_type'],
   }),
   ...templateEndpoints(`${contractsPath}/templates`, templateRecord),

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { asc, eq, isNotNull, isNull, or } from 'drizzle-orm'
 import { isTruthy } from '@contract/values'
 import type { Context } from '../../core/context'
@@ -24,6 +25,7 @@ const isUsed = ({ db }: Context, id: number) =>
 const changing = resource(path, categoryRecord, {
   app,
   methods: ['create', 'update', 'delete'],
+  carriers: carriers.expense_categories,
   fields: ['name', 'active', 'parent_id'],
   async check(context, { parent_id }, before) {
     const moves = before && parent_id !== undefined && parent_id !== before.parent_id

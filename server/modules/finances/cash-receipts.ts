@@ -12,6 +12,7 @@ export type CashReceipt = RecordFrom<typeof cashReceiptRecord>
 
 export default resource('modules/common/cash/receipts', cashReceiptRecord, {
   app: 'general-finances',
+  rights: { update: { all: 'admin' }, delete: { all: 'admin' } },
   fields: ['amount', 'company_name', 'customer_id', 'contents', 'receiver_number'],
   filters: ['customer_id'],
   where: { date_range: (range, context) => during(cashReceipts.date, range, context) },

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { eq } from 'drizzle-orm'
 import { record, type RecordFrom } from '../../core/record'
 import { resource } from '../../core/resource'
@@ -12,6 +13,7 @@ export type TicketClass = RecordFrom<typeof categoryRecord>
 
 const options = {
   fields: ['is_visible'],
+  carriers: carriers.ticket_classes,
   search: ['name'],
   filters: ['is_visible'],
   inPickers: { is_visible: true },

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { mealPrices } from '@contract/hotels'
 import { and, asc, desc, eq, exists } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
@@ -49,6 +50,7 @@ export const faultsOfHotel = async (context: Context, hotel: Partial<HotelRow>):
 export const filteredByMaker = (column: PgColumn) => (context: Context) => byChosenMembers(context, column)
 
 export const hotelResource = resource(hotelsPath, hotelRecord, {
+  carriers: carriers.hotels,
   fields: [
     'name',
     'stars',

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { bedKinds } from '@contract/hotels'
 import { typedNumber } from '@contract/values'
 import { readerOf, spreadsheetImport, type Cells } from '../../core/import'
@@ -25,6 +26,7 @@ const hotelFigures = [
 ] as const
 
 export const importHotels = spreadsheetImport(`${hotelsPath}/import`, {
+  ...carriers.hotels,
   required: ['name', 'address', 'country', 'city', 'contact_name', 'contact_phone'],
   optional: [...hotelFigures, ...services],
   async reader(context) {
@@ -68,6 +70,7 @@ const roomFigures = [
 ] as const
 
 export const importRooms = spreadsheetImport(`${hotelsPath}/{hotel_id}/rooms/import`, {
+  ...carriers.hotels,
   required: ['name', 'category'],
   optional: ['room_type', ...roomFigures, 'smoking', 'big_beds', 'small_beds'],
   async reader(context) {

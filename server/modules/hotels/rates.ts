@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { mostBulkRooms } from '@contract/hotels'
 import { and, asc, desc, eq, gte, lte, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
@@ -43,6 +44,7 @@ const faultsOfRate = (rate: Partial<RateRow>): FieldErrors => ({
 })
 
 export const rateResource = resource(ratesPath, rateRecord, {
+  carriers: carriers.hotels,
   fields: ['room_id', 'room_type', 'starts_at', 'ends_at', ...prices],
   filters: ['room_id', 'room_type'],
   where: {
@@ -161,10 +163,10 @@ const removePrice = async (context: Context) => {
 
 export const rateEndpoints = [
   ...rateResource,
-  post(`${ratesPath}/bulk`, createBulk),
+  post(`${ratesPath}/bulk`, createBulk, carriers.hotels),
   get(`${ratesPath}/{rate_id}/prices`, listPrices),
-  post(`${ratesPath}/{rate_id}/prices`, savePrice),
-  del(`${ratesPath}/{rate_id}/prices/{id}`, removePrice),
+  post(`${ratesPath}/{rate_id}/prices`, savePrice, carriers.hotels),
+  del(`${ratesPath}/{rate_id}/prices/{id}`, removePrice, carriers.hotels),
 ]
 
 /** The teams of a member and all teams above them, because a price for a team also applies to the teams below it. */

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { bedKinds, mostBeds, mostCopies, roomTypes, type Bed } from '@contract/hotels'
 import { exactSum } from '@contract/values'
 import { asc, eq, sql } from 'drizzle-orm'
@@ -84,6 +85,7 @@ export const roomFields = [
 ] as const
 
 export const roomResource = resource(`${hotelsPath}/{hotel_id}/rooms`, roomRecord, {
+  carriers: carriers.hotels,
   fields: roomFields,
   search: ['name'],
   where: { name: text => matches([rooms.name], text) },
@@ -173,7 +175,7 @@ const duplicate = async (context: Context) => {
   return done(context, 'created', await roomRecord.complete(context, copies))
 }
 
-export const duplicateRoom = post(`${hotelsPath}/{hotel_id}/rooms/{id}/duplicate`, duplicate)
+export const duplicateRoom = post(`${hotelsPath}/{hotel_id}/rooms/{id}/duplicate`, duplicate, carriers.hotels)
 
 /** Rooms that can be booked as this type. */
 export const offersType = (type: unknown) => sql`${rooms.type} @> ${JSON.stringify([String(type)])}::jsonb`

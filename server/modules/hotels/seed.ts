@@ -193,6 +193,8 @@ const tripTypes = ['Boat trip', 'Safari', 'Sightseeing']
 export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: Seeding) => {
   await grant('karim', { hms: ['hms_view_reports', 'hms_view_profit_reports'] })
   const [omar, karim] = [as('omar', { branch: branches[0] }), as('karim', { on: daysAgo(100) })]
+  // Karim sells trips, but does not say what the rooms cost.
+  const keeper = as('omar', { on: daysAgo(100) })
   const inEgypt = await db
     .select({ id: states.id, name: states.name })
     .from(states)
@@ -217,7 +219,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
     board,
     ...hotel
   } of hotels) {
-    const stored = await karim.post<Hotel>(hotelsPath, {
+    const stored = await keeper.post<Hotel>(hotelsPath, {
       ...hotel,
       country_code: 'EG',
       city_id: places.get(city),
@@ -232,11 +234,11 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
     const own: Room[] = []
     for (const { prices, ...room } of rooms) {
       const terms = { adults_number: 3, children_number: 2, beds: [{ name: 'big', count: 1 }], base_price: prices[0] }
-      const { id } = (own[own.length] = await karim.post<Room>(`${at}/rooms`, { ...room, ...terms }))
+      const { id } = (own[own.length] = await keeper.post<Room>(`${at}/rooms`, { ...room, ...terms }))
       for (const room_type of room.type)
         for (const [half, [starts_at, ends_at]] of halves.entries()) {
           const wholesale_price = prices[half] * (room_type === 'single' ? 0.8 : 1)
-          const rate = await karim.post<RoomRate>(`${at}/room-rates`, {
+          const rate = await keeper.post<RoomRate>(`${at}/room-rates`, {
             room_id: id,
             room_type,
             starts_at,
@@ -246,7 +248,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
             group_price: 0,
           })
           if (team && own.length === 1 && half)
-            await karim.post(`${at}/room-rates/${rate.id}/prices`, {
+            await keeper.post(`${at}/room-rates/${rate.id}/prices`, {
               amount: wholesale_price * 0.95,
               team_ids: [team.team_id],
             })
@@ -254,7 +256,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, branches }: See
     }
     offered.push({ hotel: stored, rooms: own })
   }
-  await karim.post(`${path}/rates`, {
+  await keeper.post(`${path}/rates`, {
     hotel_id: offered[0].hotel.id,
     supplier_name: 'Red Sea Holidays',
     contact_name: 'Nermin Adly',

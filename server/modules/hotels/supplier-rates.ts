@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { one, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives } from '../../core/refusal'
 import { enteredBy, resource } from '../../core/resource'
@@ -10,6 +11,7 @@ export type SupplierRate = RecordFrom<typeof rateRecord>
 export default resource(`${path}/rates`, rateRecord, {
   fields: ['hotel_id', 'supplier_name', 'contact_name', 'contact_phone', 'amount', 'from', 'to', 'meal_plan', 'notes'],
   search: ['supplier_name', 'contact_name'],
+  carriers: carriers.hotels,
   scope: filteredByMaker(supplierRates.member_id),
   complete: enteredBy('member_id'),
   check: (_context, values, before) => {

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { isTruthy } from '@contract/values'
 import { isNotNull, isNull, sql } from 'drizzle-orm'
 import { resource } from '../../core/resource'
@@ -7,6 +8,7 @@ import { itemCategories } from './tables'
 
 export default resource('modules/common/resources/item-categories', itemCategoryRecord, {
   fields: ['name', 'parent_id', 'pos_module'],
+  carriers: carriers.items,
   search: ['name'],
   filters: ['parent_id', 'pos_module'],
   where: { main: main => (isTruthy(main) ? isNull : isNotNull)(itemCategories.parent_id) },

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { takeTurns } from '../../core/context'
 import { finderOf, named, repeats, spreadsheetImport } from '../../core/import'
 import { withinFilters } from '../team/access'
@@ -12,6 +13,7 @@ const plain = ['name', 'code', 'barcode', 'unit', 'price', 'cost', 'description'
  * neither has a code, so that an exported list can be edited and imported again. Empty cells change nothing.
  */
 export default spreadsheetImport(`${itemsPath}/import`, {
+  ...carriers.items,
   required: ['name'],
   optional: ['id', 'category', ...plain.filter(column => column !== 'name')],
   async reader(context) {

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { modelClass } from '@contract/models'
 import { eq, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
@@ -26,6 +27,7 @@ const contains = async ({ db }: Context, whole: number, part: number) => {
 export default resource(`${itemsPath}/{item_id}/ingredients`, ingredientRecord, {
   methods: ['list', 'create', 'delete'],
   fields: ['ingredient_id', 'quantity'],
+  carriers: carriers.items,
   scope: async context => eq(itemIngredients.item_id, await itemInPath(context)),
   complete: async (context, values) => (values.item_id = await itemInPath(context)),
   check: async (context, values): Promise<FieldErrors | void> => {

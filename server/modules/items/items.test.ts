@@ -105,7 +105,7 @@ test('an item has one price in a category, which is hidden with the item', async
   expect((await read(desk)).category_prices).toMatchObject([{ id: first.id, price: 85.5 }])
 
   const filter = async (name: string) => (await owner.post(at('filters'), { name })).body.data.id
-  const [outsider, north, south] = [await member(), await filter('North'), await filter('South')]
+  const [outsider, north, south] = [await member({ apps: ['crm'] }), await filter('North'), await filter('South')]
   await owner.post(at('filters/filterable'), {
     filterable_type: modelClass.item,
     filterable_id: desk.id,
@@ -135,7 +135,8 @@ test('whoever has to sell at the prices of items changes none of them, unless he
     (await post(prices, { category_id: wholesale, price: 1 })).status,
     (await remove(`${prices}/${id}`)).status,
   ]
-  const bound = await member({ keys: ['common_strict_item_pricing'] })
+  const bound = await member({ apps: ['crm'], keys: ['common_strict_item_pricing'] })
+  expect(await tried(await member({ apps: ['pos'], keys: ['pos_access_operator'] }))).toEqual(Array(5).fill(403))
   expect(await tried(bound)).toEqual([422, 422, 422, 403, 403])
   expect((await bound.put(at(`items/${desk.id}`), { price: 100, name: 'Oak Desk' })).status).toBe(200)
   expect(await read(desk)).toMatchObject({ price: 100, category_prices: [{ price: 90 }] })

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { and, gte, inArray, lte, ne, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
 import { asIds, asList, asNumber } from '../../core/query'
@@ -57,6 +58,7 @@ export const itemResource = resource(itemsPath, itemRecord, {
     'minimum_amount',
     'lifetime',
   ],
+  carriers: carriers.items,
   search: ['name', 'code', 'barcode'],
   filters: ['barcode', 'is_service'],
   where: {

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { categoryPriceOf, pricingChoices, repriced, type ItemPricingRule } from '@contract/item-pricing'
 import { and, eq, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
@@ -133,10 +134,11 @@ const applyRule = async (context: Context) => {
 }
 
 export default [
-  post(path, setPrice),
+  post(path, setPrice, carriers.items),
   ...resource(path, priceRecord, {
     methods: ['delete'],
     fields: [],
+    carriers: carriers.items,
     scope: async context => {
       checkMayPrice(context)
       return eq(itemPrices.item_id, await itemInPath(context))

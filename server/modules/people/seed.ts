@@ -229,7 +229,8 @@ export const sample = async ({ as, grant, memberId, daysAgo, monthly, random }: 
   const employees = new Map<string, number>()
   for (const [index, person] of staff.entries()) {
     const { name, member, office, since, born, basic, branch = 0, ...words } = person
-    const { id } = await huda.post(`${hrPath}/employees/settings`, {
+    // Nobody sets his own pay, not even Huda.
+    const { id } = await (member === 'huda' ? omar : huda).post(`${hrPath}/employees/settings`, {
       national_id_type: 'national_id',
       marital_status: 'married',
       educational_qualification: 'bachelor',
@@ -288,7 +289,7 @@ export const sample = async ({ as, grant, memberId, daysAgo, monthly, random }: 
   for (const days of months)
     for (const person of staff) {
       const key = person.member ?? person.name
-      await as('huda', { on: daysAgo(days) }).post(`${hrPath}/employee-salaries`, {
+      await as(key === 'huda' ? 'omar' : 'huda', { on: daysAgo(days) }).post(`${hrPath}/employee-salaries`, {
         employee_id: employees.get(key),
         month: dayOf(days, 15),
         ...payOf(person),

@@ -7,7 +7,7 @@ import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asId } from '../../core/query'
 import { one, record, type RecordFrom } from '../../core/record'
-import { notFound } from '../../core/refusal'
+import { forbidden, notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { raiseCreated, raiseUpdated, updateRow } from '../../core/rows'
 import { shortMember } from '../team/members'
@@ -15,6 +15,7 @@ import { meetings, participants } from './tables'
 
 const path = 'modules/common/meetings'
 const app = 'opsi'
+const right = 'common_meetings_create'
 
 const meetingRecord = record(meetings, {
   details: (_, rows: (typeof meetings.$inferSelect)[]) =>
@@ -28,7 +29,8 @@ const all = resource(path, meetingRecord, {
   app,
   fields: ['title', 'status', 'starts_at', 'description', 'results'],
   search: ['title'],
-  rights: { create: 'common_meetings_create' },
+  rights: { create: right, update: right, delete: right },
+  hasReaders: true,
   order: [desc(meetings.starts_at), desc(meetings.id)],
 })
 
@@ -54,10 +56,16 @@ const withId = async (context: Context, id: unknown) => {
   return row
 }
 
+/** Everybody enters and marks himself; for others that takes the right. */
+const checkHand = ({ can, member }: Context, member_id: unknown) => {
+  if (member_id !== member!.id && !can(right)) throw forbidden()
+}
+
 /** Members who already take part stay unchanged. */
 const add = async (context: Context) => {
   const { id: meeting_id } = await all.row(context, context.params.meeting_id)
   const member_id = Number((await readInput(context, participants, ['member_id'], context.body)).member_id)
+  checkHand(context, member_id)
   const [made] = await context.db
     .insert(participants)
     .values({ meeting_id, member_id })
@@ -72,6 +80,7 @@ const add = async (context: Context) => {
 /** The page sends the row as it was loaded, perhaps long ago. So empty times in it do not clear stored ones. */
 const mark = async (context: Context) => {
   const before = await withId(context, context.body.id)
+  checkHand(context, before.member_id)
   const times = await readInput(context, participants, ['attended_at', 'left_at'], context.body)
   const given = Object.fromEntries(Object.entries(times).filter(([, time]) => time))
   const [saved] = Object.keys(given).length
@@ -81,6 +90,7 @@ const mark = async (context: Context) => {
 }
 
 const remove = async (context: Context) => {
+  checkHand(context, asId(context.params.member_id))
   const own = and(await ofMeeting(context), eq(participants.member_id, asId(context.params.member_id) ?? 0))
   const [row] = await context.db.delete(participants).where(own).returning()
   if (!row) throw notFound()

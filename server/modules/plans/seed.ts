@@ -16,7 +16,7 @@ const classes = Object.entries({ A: [2, 9, 16, 23], B: [6, 20], C: [13] })
 
 export const sample = async ({ context, db, as, grant, memberId, random }: Seeding) => {
   await grant('karim', { crm: ['crm_delete_action_plans'] })
-  await grant('mona', { crm: ['crm_delete_action_plans', 'crm_delete_action_plans_all'] })
+  await grant('mona', { crm: ['crm_delete_action_plans', 'crm_delete_action_plans_all', 'crm_manage_targets'] })
   for (const [name, days] of classes) {
     await as('omar').post('modules/common/resources/named-records', { group: namedRecordGroups.class, name })
     await as('mona').post('modules/crm/customers/classes', { name, visit_standard: days.length })

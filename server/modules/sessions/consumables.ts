@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { sum } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -22,6 +23,7 @@ export type CrmConsumable = RecordFrom<typeof consumableRecord>
 
 export const consumableResource = resource(consumablesPath, consumableRecord, {
   fields: ['name', 'active', 'init_consumption'],
+  carriers: carriers.sessions,
   search: ['name'],
   filters: ['active'],
   where: { date_range: (range, context) => during(consumables.created_at, range, context) },

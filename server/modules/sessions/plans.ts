@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { inArray } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
@@ -40,6 +41,7 @@ const faultOfOrder = ownsOrder(sessionPlans, (context, id) => planResource.row(c
 
 export const planResource = resource(plansPath, planRecord, {
   fields: ['customer_id', 'notes'],
+  carriers: carriers.sessions,
   lines: { items: planLines },
   filters: ['customer_id'],
   where: { date_range: (range, context) => during(sessionPlans.created_at, range, context) },

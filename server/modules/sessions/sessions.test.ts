@@ -6,7 +6,7 @@ const path = 'modules/crm/sessions'
 
 /** Karim's customer has a plan with 0.1 and 0.2 hours and 30 visits. */
 const clinic = async () => {
-  const team = await salesTeam()
+  const team = await salesTeam(['common_update_customers'])
   const { owner, karim } = team
   const item = async (name: string) =>
     (await owner.post('modules/common/resources/items', { name, code: name, price: 10, is_service: true })).body.data.id

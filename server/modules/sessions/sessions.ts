@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { allowanceOf, exceedsPlan } from '@contract/sessions'
 import { and, asc, eq, inArray, ne } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
@@ -83,6 +84,7 @@ const ofVisiblePlans = async (context: Context, purpose: Purpose) => {
 
 export const sessionResource = resource(sessionsPath, sessionRecord, {
   fields: ['plan_id', 'starts_at'],
+  carriers: carriers.sessions,
   lines: { items: sessionLines },
   filters: ['plan_id'],
   order: [asc(planSessions.starts_at), asc(planSessions.id)],

@@ -24,7 +24,11 @@ test('members neither get nor write what is the owner’s; both keep their texts
 
   const [row] = await database.tenant(tenant.id, db => db.select().from(settings).where(eq(settings.key, secret.key)))
   expect(JSON.stringify(row)).not.toContain('hidden')
-  const smuggled = await plain.post(at, { group: 'crm', key: 'quotation_dynamic_columns', value: row.value })
+  const columns = { group: 'crm', key: 'quotation_dynamic_columns', value: [] }
+  expect((await plain.post(at, columns)).status).toBe(403)
+  const smuggled = await (
+    await member({ apps: ['quotations'] })
+  ).post(at, { group: 'crm', key: 'quotation_dynamic_columns', value: row.value })
   expect(smuggled.body.data.value).toEqual(row.value)
 })
 

@@ -2,6 +2,7 @@ import { findSettingDefinition, settingGroups, type SettingDefinition } from '@c
 import { and, eq } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { readOnce, type Context } from '../../core/context'
+import { refusalOf } from '../../core/endpoint'
 import { idsOf, record, type RecordFrom } from '../../core/record'
 import { seal, unseal } from '../../core/sealed'
 import { opensRecords } from '../../core/visible-record'
@@ -46,9 +47,10 @@ export const mayRead = ({ user, member, can }: Context, { read }: SettingDefinit
   return read === 'owner' ? Boolean(member?.is_owner) : can(read)
 }
 
-export const mayWrite = ({ member, can }: Context, { write }: SettingDefinition) => {
-  if (write === 'member') return Boolean(member)
-  return write === 'owner' ? Boolean(member?.is_owner) : can(write)
+export const mayWrite = (context: Context, { write }: SettingDefinition) => {
+  const { member } = context
+  if (typeof write !== 'string') return Boolean(member) && !refusalOf(context, { path: 'modules/settings', ...write })
+  return write === 'owner' ? Boolean(member?.is_owner) : context.can(write)
 }
 
 // Everybody can see the company's logo, but not everybody can delete it.

@@ -1,3 +1,4 @@
+import { carriers } from '@contract/carriers'
 import { mayDeleteSupplier, supplierSheetColumns } from '@contract/suppliers'
 import { eq, inArray, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
@@ -30,7 +31,12 @@ export const supplierResource = resource(suppliersPath, supplierRecord, {
     date_range: (range, context) => during(suppliers.created_at, range, context),
   },
   scope: visibleSuppliers,
-  rights: { delete: ['common_delete_suppliers', 'common_delete_all_suppliers'], export: 'common_export_suppliers' },
+  // Everybody keeps the suppliers whom he has entered. Those of others have bank accounts that he could exchange.
+  rights: {
+    update: { all: [...carriers.suppliers.can] },
+    delete: ['common_delete_suppliers', 'common_delete_all_suppliers'],
+    export: 'common_export_suppliers',
+  },
   sheet: supplierSheetColumns.map(key => ({ key, value: contactCells[key as keyof typeof contactCells] })),
   rangedExport: 'GET',
   complete: enteredBy('member_id'),

@@ -60,7 +60,7 @@ export const sample = async ({ db, as, grant, memberId, daysAgo }: Seeding) => {
     .select()
     .from(items)
     .where(inArray(items.code, Object.keys(quantities)))
-  for (const { id } of await mona.get(`modules/crm/targets?date_month=${monthsAgo(0).toISOString()}`))
+  for (const { id } of await omar.get(`modules/crm/targets?date_month=${monthsAgo(0).toISOString()}`))
     for (const item of pushed)
-      await mona.post(`modules/crm/targets/${id}/items`, { item_id: item.id, goal_quantity: quantities[item.code!] })
+      await omar.post(`modules/crm/targets/${id}/items`, { item_id: item.id, goal_quantity: quantities[item.code!] })
 }

@@ -21,6 +21,8 @@ const untold = (before: Record<string, unknown>, after: Record<string, unknown>)
 export default resource('modules/team/notes', noteRecord, {
   for: 'person',
   fields: ['title', 'description', 'is_private'],
+  author: 'author_id',
+  rights: { update: { all: 'admin' }, delete: { all: 'admin' } },
   search: ['title', 'description'],
   /** Only its author and the members that it names can see a private note. */
   scope: ({ member }) =>

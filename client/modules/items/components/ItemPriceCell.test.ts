@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { h, reactive } from 'vue'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
+import { useAuthStore } from '@/core/stores/auth'
 import type { Item } from '@/core/stores/shared-resources'
 import ItemPriceCell from './ItemPriceCell.vue'
 
@@ -20,6 +21,7 @@ const row = () => {
   })
   const item = reactive({ id: 4, name: 'Desk', price: 100, category_prices: [] as object[] }) as Item
   const { root } = mount(() => [1, 2].map(id => h(ItemPriceCell, { item, category: { id, name: `List ${id}` } })))
+  useAuthStore().member = { id: 1, is_owner: true }
   const visit = (place: number, text?: string) => {
     const input = root.querySelectorAll('input')[place]
     input.dispatchEvent(new Event('focus'))
