@@ -34,13 +34,15 @@ interface Line {
   item_id?: number | null
   name?: string | null
   quantity?: number | string | null
+  /** The customer keeps the goods. */
+  is_price_only?: boolean
 }
 
 const goodsOf = ({ item_id, name }: Line) => String(item_id ?? name ?? '')
 
 const quantitiesOf = (lines: Line[]) => {
   const quantities: Record<string, number> = {}
-  for (const line of lines)
+  for (const line of lines.filter(({ is_price_only }) => !is_price_only))
     quantities[goodsOf(line)] = exactSum([quantities[goodsOf(line)], numberOrZero(line.quantity)])
   return quantities
 }
@@ -78,6 +80,15 @@ export const linesLeft = <Own extends Line>(lines: Own[], { quantities }: LeftOf
   })
 }
 
+/** Whether a return takes back everything that is left of its invoice. */
+export const takesTheRest = (lines: Line[], { quantities }: Pick<LeftOfSale, 'quantities'>) => {
+  const back = quantitiesOf(lines)
+  return (
+    Object.entries(quantities).every(([goods, quantity]) => numberOrZero(back[goods]) === quantity) &&
+    Object.keys(back).every(goods => goods in quantities)
+  )
+}
+
 /**
  * The last return of an invoice gets the exact remaining amounts. Otherwise the returns could differ from the invoice
  * by a cent, because each is rounded separately.
@@ -88,11 +99,9 @@ export const closing = (
   { left, currency }: { left?: LeftOfSale | null; currency?: string | null },
 ): Amounts => {
   if (!left) return amounts
-  const back = quantitiesOf(lines)
   const parts = ['subtotal', 'total_discount_amount', 'taxes', 'extra_tax_amount'] as const
   const isLast =
-    Object.entries(left.quantities).every(([goods, quantity]) => numberOrZero(back[goods]) === quantity) &&
-    Object.keys(back).every(goods => goods in left.quantities) &&
+    takesTheRest(lines, left) &&
     parts.every(part => Math.abs(minorUnits(left.amounts[part] - amounts[part], currency)) <= left.returns + 1)
   return isLast ? { ...amounts, ...Object.fromEntries(parts.map(part => [part, left.amounts[part]])) } : amounts
 }

@@ -1,7 +1,7 @@
 import { invoiceTotals } from '@contract/invoices'
 import { signingFrame } from '@contract/signing'
 import { expect, test, vi } from 'vitest'
-import { h, shallowRef } from 'vue'
+import { h, nextTick, shallowRef } from 'vue'
 import { installMixin } from '@/core/mixin'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { fakeServer } from '@/core/testing/fake-server'
@@ -89,4 +89,23 @@ test('a copy is worth as much as its quotation, in the same currency, whoever is
   const { values } = editor.form
   expect(values).toMatchObject({ currency: 'USD', currency_rate: 50, to_name: 'Lotus', items: [{ currency_cost: 60 }] })
   expect(invoiceTotals(values.items, values).amounts.total).toBe(930)
+})
+
+test('a return gives shipping back with the last goods only', async () => {
+  const line = { id: 3, item_id: 1, name: 'Lamp', quantity: 6, currency_price: 100 }
+  const worths = { subtotal: 600, discount: 0, total_discount_amount: 0, taxes: 0, extra_tax_amount: 0, total_cost: 0 }
+  const amounts = { ...worths, shipping_cost: 90, total: 690 }
+  const left = { returns: 0, quantities: { 1: 6 }, amounts, worths: amounts }
+  const sale = { id: 9, type: 'invoices', currency: 'EGP', currency_shipping_cost: 90, items: [line], files: [], left }
+  fakeServer({ 'GET modules/invoices/invoices/9': { data: sale } })
+  let editor!: InvoiceEditor
+  mount({ setup: () => ((editor = useInvoiceEditor(() => Promise.reject(new Error()))), () => h('div')) })
+  await editor.open({ type: 'bounce_invoice', reference_id: 9 })
+  const { values } = editor.form
+  const proposed = async (quantity: number) => {
+    values.items[0].quantity = quantity
+    await nextTick()
+    return values.currency_shipping_cost
+  }
+  expect([values.currency_shipping_cost, await proposed(1), await proposed(6)]).toEqual([90, 0, 90])
 })

@@ -37,7 +37,7 @@ defineTradeFigures(async asked => {
 // The lines of a maintenance invoice name devices that the customer already has.
 defineSoldLines(
   scope => sql<Sold>`
-    select line.item_id, invoice_date as sold_at, ${sign} * line.quantity as quantity, ${sign} * line.net_amount as net
+    select line.item_id, invoice_date as sold_at, case when is_price_only then 0 else ${sign} * line.quantity end as quantity, ${sign} * line.net_amount as net
     from ${invoices} join ${invoiceItems} line on line.invoice_id = invoices.id
     where (${isSale} or ${isReturned}) and target_type = 'sales' and line.item_id is not null
       and ${scope.during(invoices.invoice_date)}`,

@@ -112,7 +112,7 @@ defineStockSource(modelClass.invoice, async (context, id) => {
   return {
     moves,
     party_id: invoice.customer_id,
-    lines: await invoiceLines.stored(context, id),
+    lines: (await invoiceLines.stored(context, id)).filter(line => !line.is_price_only),
     along: orderOf(invoice),
     undoes: sale ? [invoiceReference(sale.id), ...orderOf(sale)] : [],
   }

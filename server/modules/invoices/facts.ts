@@ -152,7 +152,7 @@ export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
       item_category_id: items.category_id,
       item_name: sql`coalesce(${items.name}, ${lines.name})`,
       quantity: only(isSale, lines.quantity),
-      quantity_returned: only(isReturned, lines.quantity),
+      quantity_returned: only(sql`(${isReturned} and not ${lines.is_price_only})`, lines.quantity),
       net: only(isSale, lines.net_amount),
       net_returned: only(isReturned, lines.net_amount),
       /** The quantity sold or returned. Use `is_sale` to distinguish the two. */

@@ -12,6 +12,7 @@ import { download } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { soldLines } from '../accounting'
 import { customers } from '../customers/tables'
+import { saveExpense } from '../payments'
 import { settings } from '../settings/tables'
 import { moveStock } from '../stock'
 import { stockTransactions, warehouses } from '../stock/tables'
@@ -261,6 +262,55 @@ test('what comes back piece by piece leaves no cent behind, in no currency', asy
   }
   expect((await read(sale.id)).balance).toMatchObject({ returned: sale.currency_total, due: 0, status: 'paid' })
   expect(await trialBalance(here)).not.toHaveProperty('Lotus')
+})
+
+test('a credit note below the price that was paid lowers it, and the customer keeps the goods', async () => {
+  const { here, owner, warehouse, sell, chairs } = await shop()
+  const inventory = async () => (await trialBalance(here)).inventory
+  const delivered = { warehouse_id: warehouse.id, validate_wsm_stock: true }
+  await sell({ ...delivered, items: chairs(10) })
+  expect(await inventory()).toBeUndefined()
+  const note = { ...delivered, type: 'credit_note_invoice' }
+  expect(await sell({ ...note, items: chairs(10, { currency_price: 5 }) })).toMatchObject({ total: 50, total_cost: 0 })
+  expect(await inventory()).toBeUndefined()
+  const { totals, bounceTotals } = (await owner.get('modules/invoices/reports/item-net-profit')).body
+  expect([totals, bounceTotals]).toEqual([
+    { total_sales: 1000, total_cost: 600 },
+    { total_sales: 50, total_cost: 0 },
+  ])
+
+  expect(await sell({ ...note, items: chairs(2) })).toMatchObject({ total: 200, total_cost: 120 })
+  expect(await inventory()).toBe(120)
+})
+
+test('money that was given back for returned goods is not due again', async () => {
+  const { here, lotus, sell, read, cancel } = await shop()
+  const giveBack = (amount: number) =>
+    asOwner(here, context => saveExpense(context, { account: { type: modelClass.customer, id: lotus.id }, amount }))
+  const returned = async () => {
+    const sale = await sell({ payment_type: 'cash' })
+    const back = await sell({ type: 'bounce_invoice', reference_id: sale.id, items: sale.items })
+    return { sale, back }
+  }
+  const [first, second] = [await returned(), await returned()]
+  const balances = async () =>
+    Promise.all([first, second].map(async ({ sale }) => (await read(sale.id)).balance)).then(found =>
+      found.map(({ due, given_back }) => [due, given_back]),
+    )
+  expect(await balances()).toEqual([
+    [-400, 0],
+    [-400, 0],
+  ])
+  await giveBack(500)
+  expect(await balances()).toEqual([
+    [0, 400],
+    [-300, 100],
+  ])
+  await cancel(first.back.id)
+  expect(await balances()).toEqual([
+    [0, 0],
+    [0, 400],
+  ])
 })
 
 test('a document has one automatic note, which follows it; notes made by hand hold it', async () => {

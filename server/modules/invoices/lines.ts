@@ -3,13 +3,15 @@ import { costAtRate, invoiceLineFigures, totalFields } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { roundMoney, spreadMoney } from '@contract/money'
 import { valueCasts } from '@contract/values'
+import { and, desc, eq, lte, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf, type Line } from '../../core/lines'
 import type { FieldErrors } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
 import { items } from '../items/tables'
-import { invoiceItems, type InvoiceRow } from './tables'
+import { isSale } from './sums'
+import { invoiceItems, invoices, type InvoiceRow } from './tables'
 
 export type InvoiceLine = Line<typeof invoiceItems>
 
@@ -52,6 +54,36 @@ const completeFromCatalog = async ({ db }: Context, lines: InvoiceLine[], rate: 
   }
 }
 
+/**
+ * A credit note that gives back less than the customer has paid for a piece lowers its price, and he keeps the goods. He
+ * has paid what the invoice says to which the note belongs, or else his latest invoice with that item.
+ */
+const findPriceOnly = async ({ db }: Context, note: InvoiceRow, lines: InvoiceLine[]) => {
+  const { type, reference_id, customer_id, invoice_date } = note
+  const ids = type === 'credit_note_invoice' ? lines.flatMap(line => line.item_id ?? []) : []
+  const sale = reference_id
+    ? eq(invoices.id, reference_id)
+    : and(eq(invoices.customer_id, customer_id ?? 0), lte(invoices.invoice_date, invoice_date))
+  const sold = ids.length
+    ? await db
+        .selectDistinctOn([invoiceItems.item_id], {
+          item_id: invoiceItems.item_id,
+          price: sql`${invoiceItems.amount} / ${invoiceItems.quantity}`.mapWith(Number),
+        })
+        .from(invoiceItems)
+        .innerJoin(invoices, and(eq(invoices.id, invoiceItems.invoice_id), isSale, sale))
+        .where(among(invoiceItems.item_id, ids))
+        .orderBy(invoiceItems.item_id, desc(invoices.invoice_date), desc(invoices.id), invoiceItems.amount)
+    : []
+  const paid = new Map(sold.map(({ item_id, price }) => [item_id, price]))
+  for (const line of lines) {
+    const given = invoiceLineFigures(line, note).amount / line.quantity
+    // Prices that were rounded differ by less than a hundredth.
+    line.is_price_only = given < 0.99 * (paid.get(line.item_id) ?? 0)
+    if (line.is_price_only) line.currency_cost = 0
+  }
+}
+
 /** Works out the lines and returns the document's totals, whatever totals the form has sent. */
 export const priceInvoice = async (
   context: Context,
@@ -61,6 +93,7 @@ export const priceInvoice = async (
   const [base, rate] = [await baseCurrency(context), invoice.currency_rate]
   await completeFromCatalog(context, lines, rate)
   for (const line of lines) line.currency_cost = costAtRate(line, rate)
+  await findPriceOnly(context, invoice, lines)
   const totals = totalFields(lines, invoice, amount => roundMoney(amount, base))
   const figures = lines.map(line => invoiceLineFigures(line, invoice))
   const share = (total: number, by: 'amount' | 'tax_amount') =>

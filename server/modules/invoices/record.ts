@@ -1,5 +1,6 @@
 import type { LeftOfSale } from '@contract/invoice-returns'
 import { modelClass } from '@contract/models'
+import { exactSum } from '@contract/values'
 import { and, asc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -13,6 +14,7 @@ import { shortMember } from '../team/members'
 import { invoicesFor } from './access'
 import { movedBy } from './documents'
 import { invoiceLines } from './lines'
+import { givenBackOn } from './refunds'
 import { due, isSale, overdue, paid, paymentStatus, returned } from './sums'
 import { invoices, type InvoiceRow } from './tables'
 
@@ -23,6 +25,8 @@ export interface Balance {
   status: 'paid' | 'partially_paid' | 'unpaid'
   paid: number
   returned: number
+  /** Money that was handed out again, after goods came back. */
+  given_back: number
   due: number
   overdue: number
 }
@@ -35,7 +39,12 @@ const balance: Field<Balance | null> = async (context, rows: InvoiceRow[]) => {
     })
     .from(invoices)
     .where(and(among(invoices.id, idsOf(rows)), isSale))
-  const byId = new Map(found.map(({ id, balance }) => [id, balance]))
+  const byId = new Map(found.map(({ id, balance }) => [id, { ...balance, given_back: 0 }]))
+  const overpaid = rows.filter(({ id }) => (byId.get(id)?.due ?? 0) < 0)
+  for (const [id, given_back] of await givenBackOn(context, overpaid)) {
+    const own = byId.get(id)
+    if (own) Object.assign(own, { given_back, due: exactSum([own.due, given_back]) })
+  }
   return rows.map(({ id }) => byId.get(id) ?? null)
 }
 

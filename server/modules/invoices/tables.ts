@@ -186,6 +186,8 @@ export const invoiceItems = table(
      */
     net_amount: amount(),
     net_tax: amount(),
+    /** Of a credit note: it lowers the price of goods that the customer keeps, so it moves no goods and no cost. */
+    is_price_only: flag(),
   },
   { model: modelClass.invoiceItem },
 )

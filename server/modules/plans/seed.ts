@@ -19,7 +19,7 @@ export const sample = async ({ context, db, as, grant, memberId, random }: Seedi
   await grant('mona', { crm: ['crm_delete_action_plans', 'crm_delete_action_plans_all', 'crm_manage_targets'] })
   for (const [name, days] of classes) {
     await as('omar').post('modules/common/resources/named-records', { group: namedRecordGroups.class, name })
-    await as('mona').post('modules/crm/customers/classes', { name, visit_standard: days.length })
+    await as('omar').post('modules/crm/customers/classes', { name, visit_standard: days.length })
   }
 
   const names = new Map<number | null, 'karim' | 'sara'>()

@@ -21,8 +21,8 @@ const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
 interface Returns {
   /** Rows with `order_id`, its `total` and `tax` in the order's currency, and the `cost` in the company's. */
   byOrder(scope: Pick<ReportScope, 'context'>): SQL
-  /** The same for each line, with `line_id`. */
-  byLine(scope: ReportScope): SQL
+  /** The same for each line, with `line_id`: of all orders, or of one. */
+  byLine(scope: ReportScope, order?: PgColumn): SQL
   /** How much of a line has come back, if it sells something that is no item of the catalog. */
   ofLine(line: SQL): SQL
 }
@@ -248,17 +248,17 @@ export const sales = (scope: ReportScope, options: FactOptions = {}) => {
   const { join, ...counted } = countedPart(scope)
   // Targets ask for the orders of a month: those few are looked up, rather than adding up the lines of all.
   const agreed = sql`(select sum(${lines.commission}) from ${lines} where ${lines.order_id} = ${orders.id})`
-  const afterReturns = sql`left join (
-    select ${lines.order_id}, sum(${commission}) as commission from (${returnsOfOrders().byLine(scope)}) gone
-    join ${lines} on ${lines.id} = gone.line_id join ${orders} on ${orders.id} = ${lines.order_id} group by 1) earned on earned.order_id = ${orders.id}`
+  // Few orders have returns. Their lines are read for each of them.
+  const earned = sql`(case when back.total is null then ${agreed} else (
+    select sum(${commission}) from (${returnsOfOrders().byLine(scope, orders.id)}) gone join ${lines} on ${lines.id} = gone.line_id) end)`
   return fact(
     options.as ?? 'sales',
     {
       ...saleColumns(scope, counted),
       quantity: sql`coalesce(sold.quantity, 0)`,
-      commission: sql`coalesce(${counted.share ? sql`sold.commission` : sql`earned.commission, ${agreed}`}, 0)`,
+      commission: sql`coalesce(${counted.share ? sql`sold.commission` : earned}, 0)`,
     },
-    sql`${orders} ${withCustomer} ${join} ${afterReturns} ${withPlan(scope)} where ${ofSale(scope, options)}`,
+    sql`${orders} ${withCustomer} ${join} ${withPlan(scope)} where ${ofSale(scope, options)}`,
   )
 }
 

@@ -1,7 +1,8 @@
 import { costAtRate, issuerSettings, noteTypeOf, type InvoiceType } from '@contract/invoices'
+import { takesTheRest } from '@contract/invoice-returns'
 import { numberOrZero, safeJsonParse } from '@contract/values'
 import { email, required } from '@vuelidate/validators'
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { useRecordForm } from '@/components/form/use-record-form'
 import type { AnyRecord, Id } from '@/core/crud'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
@@ -103,6 +104,18 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     const { currency, custom_currency_rate, reference_id } = form.values
     if (currency !== useSettingsStore().currency && !custom_currency_rate && !reference_id) await lookUpRate()
   }
+
+  // Shipping is given back with the last goods. What somebody enters instead stays until then.
+  watch(
+    () => {
+      const { left, items } = form.values
+      return { left, isLast: Boolean(left && takesTheRest(items, left)) }
+    },
+    ({ left, isLast }, before) => {
+      if (left && left === before.left && isLast !== before.isLast)
+        form.values.currency_shipping_cost = isLast ? left.amounts.shipping_cost : 0
+    },
+  )
 
   /** An order and its invoice have the same customer and currency, and so have an invoice and its return. */
   const isTied = computed(() => Boolean(form.values.sales_order_id || form.values.reference_id))
