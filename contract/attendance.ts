@@ -36,12 +36,21 @@ const occurrenceOn = ({ starts, ends }: ShiftTimes, day: string, timeZone: strin
 export const distanceTo = ({ starts_at, ends_at }: Occurrence, moment: Date) =>
   Math.max(0, starts_at.getTime() - moment.getTime(), moment.getTime() - ends_at.getTime())
 
-/** The occurrence that contains a moment, or else the nearest one. */
-export const occurrenceAt = (shift: ShiftTimes, moment: Date, timeZone: string) => {
+const hour = 60 * minute
+/** Who comes this long before a shift begins comes for that shift, also while the one before still runs. */
+const comesEarly = 2 * hour
+/** How long after his shift somebody can still check out. */
+const staysLonger = 10 * hour
+
+/** The occurrence for which somebody comes at a moment: one that is about to begin or runs, or else the nearest one. */
+export const occurrenceFor = (shift: ShiftTimes, moment: Date, timeZone: string) => {
   const { day } = onClock(moment, timeZone)
-  return [-1, 0, 1]
-    .map(days => occurrenceOn(shift, dayBeside(day, days), timeZone))
-    .reduce((best, other) => (distanceTo(other, moment) <= distanceTo(best, moment) ? other : best))
+  const near = [-1, 0, 1].map(days => occurrenceOn(shift, dayBeside(day, days), timeZone))
+  const before = ({ starts_at }: Occurrence) => starts_at.getTime() - moment.getTime()
+  return (
+    near.find(occurrence => before(occurrence) > 0 && before(occurrence) <= comesEarly) ??
+    near.reduce((best, other) => (distanceTo(other, moment) <= distanceTo(best, moment) ? other : best))
+  )
 }
 
 /** The whole minutes between two moments. 0 if the second is not later. */
@@ -53,6 +62,17 @@ export interface Presence {
   checkout_at: Date | null
   shift_starts_at: Date | null
   shift_ends_at: Date | null
+}
+
+/**
+ * Until when somebody who does not check out counts as at work. After that, the attendance is treated as forgotten: ten
+ * hours after his shift, but before he comes for the next one. Between shifts of a whole day there is nothing.
+ */
+export const openUntil = ({ checkin_at, shift_starts_at, shift_ends_at }: Presence) => {
+  if (!shift_starts_at || !shift_ends_at) return new Date(checkin_at.getTime() + 24 * hour)
+  const free = shift_starts_at.getTime() + 24 * hour - shift_ends_at.getTime()
+  const longest = free > 2 * comesEarly ? Math.min(staysLonger, free - comesEarly) : staysLonger
+  return new Date(Math.max(checkin_at.getTime(), shift_ends_at.getTime()) + longest)
 }
 
 /**
@@ -109,13 +129,19 @@ export interface DelayPenalty {
   days: number
 }
 
+export interface Lateness {
+  minutes: number
+  /** The slices of its day. */
+  slices: readonly DelaySlice[]
+}
+
 /**
  * The penalty for each lateness of a month, the oldest first. There is none outside all slices, or before the first
  * step.
  */
-export const delayPenalties = (delays: readonly number[], slices: readonly DelaySlice[]) => {
+export const delayPenalties = (delays: readonly Lateness[]) => {
   const repeated = new Map<number, number>()
-  return delays.map((minutes): DelayPenalty | undefined => {
+  return delays.map(({ minutes, slices }): DelayPenalty | undefined => {
     const slice = slices
       .filter(({ minutes_from, minutes_to }) => minutes >= minutes_from && minutes <= minutes_to)
       .reduce<DelaySlice | undefined>(
@@ -160,10 +186,6 @@ export const isWithin = (spans: readonly DaySpan[], day: string) =>
 /** Weekdays are numbers from "0" for Sunday. */
 export const isWeekendDay = (weekend: readonly (string | number)[], day: string) =>
   weekend.some(weekDay => Number(weekDay) === new Date(day).getUTCDay())
-
-/** The days of a period on which somebody would have to work. */
-export const workingDays = ({ first, last }: DaySpan, holidays: readonly DaySpan[], weekend: readonly string[]) =>
-  daysBetween(first, last).filter(day => !isWithin(holidays, day) && !isWeekendDay(weekend, day))
 
 /** What remains of an allowance after this leave and the earlier ones. It can be below zero. */
 export const remainingVacationDays = (allowance: unknown, previous: number | null, total: number) =>

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { faultySlice, hireMonthDeduction, monthlyTax, netSalary, sumSalaryDeductions, yearlyTaxBase } from './salaries'
+import {
+  daysMissing,
+  faultySlice,
+  isEmployedIn,
+  monthlyTax,
+  netSalary,
+  sumSalaryDeductions,
+  yearlyTaxBase,
+} from './salaries'
 
 const slice = (start_amount: number, end_amount: number, percentage: number) => ({
   start_amount,
@@ -16,14 +24,27 @@ test('a base is taxed slice by slice, as people write them', () => {
   expect([slices, [slice(0, 10, 1), slice(9, 20, 1)], [slice(5, 5, 1)]].map(faultySlice)).toEqual([undefined, 1, 0])
 })
 
-test('whoever came in the course of a month is paid from that day on', () => {
-  const deducted = (hired: string | null, month: string) => hireMonthDeduction(hired, 3000, month)
-  expect([
-    deducted('2026-01-11', '2026-01-15'),
-    deducted('2026-01-01', '2026-01-15'),
-    deducted('2026-01-11', '2026-02-15'),
-    deducted(null, '2026-01-15'),
-  ]).toEqual([1000, 0, 0, 0])
+const [came, left, back] = ['2026-01-11', '2026-03-10', '2026-05-21']
+test.each<[string, object, string, number]>([
+  ['came on the 11th', { hire_date: came }, '2026-01', 10],
+  ['came on the first', { hire_date: '2026-01-01' }, '2026-01', 0],
+  ['came long ago', { hire_date: came }, '2026-02', 0],
+  ['has no dates', {}, '2026-01', 0],
+  ['left on the 10th', { hire_date: came, leave_date: left }, '2026-03', 20],
+  ['left on the last day', { leave_date: '2026-02-28' }, '2026-02', 0],
+  ['came back on the 21st', { leave_date: left, rehire_date: back }, '2026-05', 20],
+  ['came back, and nobody knows when he had left', { hire_date: came, rehire_date: back }, '2026-05', 20],
+  ['left and came back in one month', { leave_date: '2026-05-10', rehire_date: back }, '2026-05', 10],
+  ['came back and left again', { rehire_date: left, leave_date: back }, '2026-05', 9],
+])('whoever %s is paid his days', (_, employment, month, missing) => {
+  expect(daysMissing(employment, `${month}-15`)).toBe(missing)
+})
+
+test('nobody is employed in months before, between and after his time', () => {
+  const employed = (employment: object) =>
+    ['2025-12', '2026-01', '2026-03', '2026-04', '2026-05'].filter(month => isEmployedIn(employment, month))
+  expect(employed({ hire_date: came, leave_date: left })).toEqual(['2026-01', '2026-03'])
+  expect(employed({ hire_date: came, leave_date: left, rehire_date: back })).toEqual(['2026-01', '2026-03', '2026-05'])
 })
 
 test('own items are in no sum, and many salaries add up like one', () => {

@@ -71,12 +71,41 @@ export const overtimePay = (minutes: unknown, basic: unknown, rate: unknown, cur
 export const holidayPay = (seconds: unknown, basic: unknown, rate: unknown, currency?: string) =>
   roundMoney((numberOrZero(seconds) / 3600) * hourlyWage(basic) * rateOf(rate), currency)
 
+interface Employment {
+  hire_date?: string | null
+  leave_date?: string | null
+  rehire_date?: string | null
+}
+
 /**
- * Somebody who was hired during the month is not paid for the days before. Days have the form "2026-05-11", and months
- * too.
+ * Whether somebody works for the company on a day, as "2026-05-11". Nobody enters when somebody left who has come back in
+ * the meantime and left again, so the month of his return then tells it.
  */
-export const hireMonthDeduction = (hired?: string | null, basic?: unknown, month?: string | null) =>
-  hired && month && hired.slice(0, 7) === month.slice(0, 7) ? dailyWage(basic) * (Number(hired.slice(8, 10)) - 1) : 0
+const isEmployedOn = ({ hire_date: hired, leave_date: left, rehire_date: back }: Employment, day: string) => {
+  if (hired && day < hired) return false
+  if (back && day < back) return left && left <= back ? day <= left : day.slice(0, 7) < back.slice(0, 7)
+  return !left || day <= left || Boolean(back && left <= back)
+}
+
+const daysEmployed = (employment: Employment, month: string) => {
+  const last = new Date(Date.UTC(Number(month.slice(0, 4)), Number(month.slice(5, 7)), 0)).getUTCDate()
+  return Array.from({ length: last }, (_, index) =>
+    isEmployedOn(employment, `${month.slice(0, 7)}-${String(index + 1).padStart(2, '0')}`),
+  )
+}
+
+/** Whether somebody has worked for the company on any day of a month. */
+export const isEmployedIn = (employment: Employment, month: string) => daysEmployed(employment, month).includes(true)
+
+/**
+ * How many of the thirty days of a month nobody pays, because somebody came or left in its course. Who left is paid his
+ * days; who came is not paid those before.
+ */
+export const daysMissing = (employment: Employment, month: string) => {
+  const days = daysEmployed(employment, month)
+  const worked = days.filter(Boolean).length
+  return days.at(-1) ? days.length - worked : Math.max(0, 30 - worked)
+}
 
 export const insuranceShare = (wage: unknown, percent: unknown, currency?: string) =>
   roundMoney((numberOrZero(wage) / 100) * numberOrZero(percent), currency)

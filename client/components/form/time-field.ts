@@ -7,5 +7,5 @@ export const timePicker = {
   attributes: { picker: 'time', autoApply: true, clearable: false, placeholder: '' },
 }
 
-/** A required time of day. Use `timeOfDay` and `momentOfTime` to convert it. */
+/** A required time of day. Use `companyTime` and `companyMoment` to convert it. */
 export const timeField = fieldLike({ ...timePicker, rules: { required } })

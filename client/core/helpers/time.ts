@@ -9,16 +9,6 @@ export const timeOfDay = (moment: Date | string) => {
   return { hours: date.getHours(), minutes: date.getMinutes(), seconds: date.getSeconds() }
 }
 
-/** A time of day is sent as a moment of today. */
-export const momentOfTime = (time?: Partial<ReturnType<typeof timeOfDay>> | null) =>
-  time?.hours === undefined
-    ? undefined
-    : dayjs()
-        .startOf('day')
-        .hour(time.hours)
-        .minute(time.minutes ?? 0)
-        .toISOString()
-
 export const utcTimeText = (moment: ConfigType) => dayjs.utc(moment).format('HH:mm:ss')
 
 /** The time between two moments. "h", "m" and "s" in the pattern are replaced by hours, minutes and seconds. */

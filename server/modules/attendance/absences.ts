@@ -1,6 +1,6 @@
 import type { DaySpan } from '@contract/attendance'
 import { modelClass } from '@contract/models'
-import { isTruthy } from '@contract/values'
+import { isTruthy, sumOf } from '@contract/values'
 import { and, desc, eq, gte, isNotNull, lte, ne, notInArray, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { among } from '../../core/columns'
@@ -64,6 +64,22 @@ export const countDays = async (context: Context, rows: Absent[], within?: DaySp
 
 const totalDays: Field<number> = (context, rows: AbsenceRow[]) => countDays(context, rows)
 
+/** The part of an absence that lies in a year. Leave over New Year takes days of two years. */
+const withinYear = <Row extends Absent>(row: Row, year: string): Row => ({
+  ...row,
+  absent_starts_at: row.absent_starts_at < `${year}-01-01` ? `${year}-01-01` : row.absent_starts_at,
+  absent_ends_at: row.absent_ends_at > `${year}-12-31` ? `${year}-12-31` : row.absent_ends_at,
+})
+
+const yearOf = ({ absent_starts_at }: Absent) => absent_starts_at.slice(0, 4)
+
+/** The days that count for the year in which the absence begins. */
+const daysOfFirstYear: Field<number> = (context, rows: AbsenceRow[]) =>
+  countDays(
+    context,
+    rows.map(row => withinYear(row, yearOf(row))),
+  )
+
 /** The days of this employee's earlier leaves of the same kind, within the year in which this leave begins. */
 const previousDays: Field<number | null> = async (context, rows: AbsenceRow[]) => {
   const leaves = rows.filter(({ vacation_type }) => vacation_type)
@@ -76,26 +92,37 @@ const previousDays: Field<number | null> = async (context, rows: AbsenceRow[]) =
       and(
         among(absences.employee_id, employeesOf(leaves)),
         isNotNull(absences.vacation_type),
-        gte(absences.absent_starts_at, `${first.slice(0, 4)}-01-01`),
+        gte(absences.absent_ends_at, `${first.slice(0, 4)}-01-01`),
         lte(absences.absent_starts_at, last),
         standing(context),
       ),
     )
-  const days = await countDays(context, others)
-  const isBefore = (other: AbsenceRow, row: AbsenceRow) =>
-    other.employee_id === row.employee_id &&
-    other.vacation_type === row.vacation_type &&
-    other.absent_starts_at < row.absent_starts_at &&
-    other.absent_starts_at.slice(0, 4) === row.absent_starts_at.slice(0, 4)
-  return rows.map(row =>
-    row.vacation_type ? others.reduce((sum, other, index) => sum + (isBefore(other, row) ? days[index] : 0), 0) : null,
-  )
+  const taken = new Map<string, { leave: AbsenceRow; days: number }[]>()
+  for (const year of new Set(leaves.map(yearOf))) {
+    const parts = others
+      .filter(({ absent_ends_at }) => absent_ends_at >= `${year}-01-01`)
+      .map(leave => withinYear(leave, year))
+    const days = await countDays(context, parts)
+    taken.set(
+      year,
+      parts.map((leave, index) => ({ leave, days: days[index] })),
+    )
+  }
+  return rows.map(row => {
+    if (!row.vacation_type) return null
+    const before = taken
+      .get(yearOf(row))!
+      .filter(({ leave }) => leave.id !== row.id && leave.employee_id === row.employee_id)
+      .filter(({ leave }) => leave.vacation_type === row.vacation_type && leave.absent_starts_at < row.absent_starts_at)
+    return sumOf(before, 'days')
+  })
 }
 
 const absenceRecord = record(absences, {
   ...orders.fields,
   is_of_others: outside(absences, changeable),
   total_days: totalDays,
+  total_days_of_year: daysOfFirstYear,
   total_previous_vacation_days: previousDays,
 })
 

@@ -3,10 +3,12 @@ import { dayBeside, daysBetween } from '@contract/attendance'
 import { netSalary, overtimePay } from '@contract/salaries'
 import { momentOn } from '@contract/time-zones'
 import { describe, expect, test } from 'vitest'
+import { asOwner } from '../../core/callers'
 import { company } from '../../testing/suite'
+import delaySlices from './delay-slices'
 
 const at = 'modules/human-resources'
-const weekDays = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+const weekDays = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 
 const office = async () => {
   const here = await company()
@@ -22,7 +24,11 @@ const office = async () => {
   const shift = (name: string, start: string, end: string, type = 'in') =>
     made('attendance-shifts', { name, type, start: `2026-01-12T${start}:00Z`, end: `2026-01-12T${end}:00Z` })
   // Cairo is two hours ahead of UTC in winter.
-  const shifts = { day: await shift('Day', '07:00', '15:00'), night: await shift('Night', '20:00', '04:00') }
+  const shifts = {
+    day: await shift('Day', '07:00', '15:00'),
+    night: await shift('Night', '20:00', '04:00'),
+    guard: await shift('Guard', '06:00', '06:00'),
+  }
   const hire = (values: object = {}, shift_ids: number[] = [shifts.day]) =>
     made('employees/settings', { name: 'Karim', attendance_shifts_ids: shift_ids, ...values })
   const colleague = (...keys: PermissionKey[]) => here.member({ apps: ['human-resources'], keys })
@@ -45,7 +51,12 @@ describe.each(['2026-03-02', '2026-04-20'])('in the week of %s', monday => {
   test('minutes are counted against the shift to which a time belongs', async () => {
     const { made, shifts, hire, check } = await office()
     await made('holidays', { title: 'Feast', starts_at: moment('Wed 12:00'), ends_at: moment('Wed 13:00') })
-    const people = { day: await hire(), night: await hire({}, [shifts.night]), other: await hire({}, [shifts.night]) }
+    const people = {
+      day: await hire(),
+      night: await hire({}, [shifts.night]),
+      other: await hire({}, [shifts.night]),
+      guard: await hire({}, [shifts.guard]),
+    }
     const cases: [who: keyof typeof people, from: string, to: string, figures: number[]][] = [
       ['day', 'Mon 08:50', 'Mon 17:30', [0, 10, 0, 30]],
       ['day', 'Tue 09:20', 'Tue 13:00', [20, 0, 240, 0]],
@@ -59,9 +70,12 @@ describe.each(['2026-03-02', '2026-04-20'])('in the week of %s', monday => {
       ['day', 'Thu 06:30', 'Thu 06:31', [0, 150, 629, 0]],
       ['day', 'Thu 12:00', 'Thu 17:00', [180, 0, 0, 0]],
       ['night', 'Thu 21:50', 'Fri 06:30', [0, 10, 0, 30]],
+      ['day', 'Sat 09:00', 'Sun 01:30', [0, 0, 0, 510]],
+      ['guard', 'Mon 07:55', 'Tue 08:10', [0, 5, 0, 10]],
+      ['guard', 'Tue 08:20', 'Wed 08:00', [20, 0, 0, 0]],
     ]
     for (const [who, from, to, figures] of cases) {
-      const shift_id = who === 'day' ? shifts.day : shifts.night
+      const shift_id = who === 'other' ? shifts.night : shifts[who]
       await check('in', people[who], moment(from), { shift_id })
       const { body } = await check('out', people[who], moment(to))
       const { checkin_delay_minutes, checkin_early_minutes, checkout_early_minutes, checkout_delay_minutes } = body.data
@@ -72,7 +86,7 @@ describe.each(['2026-03-02', '2026-04-20'])('in the week of %s', monday => {
     }
   })
 
-  test('an attendance runs as long as its shift is the nearest, and none overlaps another', async () => {
+  test('an attendance runs until some hours after its shift, and none overlaps another', async () => {
     const { hire, check } = await office()
     const employee = await hire()
     const ids = async (...moments: string[]) => {
@@ -182,6 +196,50 @@ test('a lateness that is added, excused or falls on a new holiday grades the mon
   expect((await owner.post(`${at}/employees/${employee_id}/settings`, { basic_salary_amount: 6000 })).status).toBe(200)
   await made('holidays', { title: 'Feast', starts_at: moment('Wed 00:00'), ends_at: moment('Wed 23:00') })
   expect(await penalties()).toEqual([['02', 50]])
+})
+
+test('a day is judged by the rules of that day, and a month that was paid stays as it is', async () => {
+  const { owner, made, setting, hire, check, ...here } = await office()
+  const people = [await hire({ basic_salary_amount: 3000 }), await hire({ name: 'Sara', basic_salary_amount: 3000 })]
+  const [karim, sara] = people
+  for (const employee of people) await check('in', employee, moment('Tue 09:10'))
+  const slice = { name: 'Any', minutes_from: 1, minutes_to: 60, entries: [{ repeats: 1, amount: 1 }] }
+  const { id } = await asOwner(here, context =>
+    delaySlices.create({ ...context, backdated: moment('Wed 12:00') }, slice),
+  )
+  const penalties = async () =>
+    (await owner.get(`${at}/attendances/penalties`)).body.data.map((row: any) => `${row.employee.name} ${row.day}`)
+
+  await check('in', karim, moment('Wed 09:00'))
+  for (const employee of people) await check('in', employee, moment('Thu 09:10'))
+  for (const employee of people) await check('in', employee, moment('Sat 09:10'))
+  const charged = ['Sara 2026-03-07', 'Karim 2026-03-07', 'Sara 2026-03-05', 'Karim 2026-03-05']
+  expect(await penalties()).toEqual(charged)
+  await setting('vacation_week_days', ['5', '6'])
+  await owner.delete(`${at}/delay-slices/${id}`)
+  for (const employee of people) await check('in', employee, moment('Sun 09:00'))
+  expect(await penalties()).toEqual(charged)
+
+  await made('employee-salaries', { employee_id: karim, month: '2026-03-15' })
+  await made('holidays', { title: 'Feast', starts_at: moment('Thu 12:00'), ends_at: moment('Thu 12:00') })
+  expect(await penalties()).toEqual(charged.filter(text => text !== 'Sara 2026-03-05'))
+  await check('in', karim, '2026-03-09T07:10:00Z')
+  expect((await penalties())[0]).toBe('Karim 2026-03-09')
+  expect((await check('in', sara, '2026-03-09T07:00:00Z')).body.data.checkin_delay_minutes).toBe(0)
+})
+
+test('leave over New Year takes days of both years', async () => {
+  const { hire, made, owner } = await office()
+  const employee_id = await hire()
+  const leave = async (absent_starts_at: string, absent_ends_at: string) => {
+    const terms = { employee_id, type: 'paid_vacation', vacation_type: 'casual' }
+    const id = await made('absences', { ...terms, absent_starts_at, absent_ends_at })
+    const { data } = (await owner.get(`${at}/absences/${id}`)).body
+    return [data.total_previous_vacation_days, data.total_days, data.total_days_of_year]
+  }
+  expect(await leave('2025-12-01', '2025-12-01')).toEqual([0, 1, 1])
+  expect(await leave('2025-12-30', '2026-01-05')).toEqual([1, 6, 2])
+  expect(await leave('2026-02-02', '2026-02-03')).toEqual([4, 2, 2])
 })
 
 test('employees check themselves in, now and where they work', async () => {

@@ -1,4 +1,4 @@
-import { checkoutOverdue, distanceTo, occurrenceAt } from '@contract/attendance'
+import { checkoutOverdue, distanceTo, occurrenceFor, openUntil } from '@contract/attendance'
 import { onClock } from '@contract/time-zones'
 import { and, asc, desc, eq, gt, lte } from 'drizzle-orm'
 import { done } from '../../core/answers'
@@ -12,15 +12,7 @@ import { asDate, asId } from '../../core/query'
 import { one, only, record, withheld, type Field, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { faultOfCustomer, shortCustomer } from '../customers'
-import {
-  hrPath,
-  isHimself,
-  mayChangePay,
-  shiftRecord,
-  shortEmployee,
-  texts as peopleTexts,
-  type ShiftRow,
-} from '../people'
+import { hrPath, isHimself, mayChangePay, shiftRecord, shortEmployee, texts as peopleTexts } from '../people'
 import { attendanceShifts, employees, employeeShifts, hrBranches, type EmployeeRow } from '../people/tables'
 import { settingValue } from '../settings/values'
 import { findVisibleSupplier, shortSupplier } from '../suppliers'
@@ -78,7 +70,7 @@ const offeredShifts = async (context: Context, employee_id: number, at: Date) =>
     .orderBy(asc(attendanceShifts.id))
   const timeZone = await clockOf(context)
   return rows
-    .map(({ shift }) => ({ shift, occurrence: occurrenceAt(shift, at, timeZone) }))
+    .map(({ shift }) => ({ shift, occurrence: occurrenceFor(shift, at, timeZone) }))
     .map(found => ({
       ...found,
       away: distanceTo(found.occurrence, at),
@@ -87,26 +79,15 @@ const offeredShifts = async (context: Context, employee_id: number, at: Date) =>
     .sort((a, b) => a.away - b.away || a.sinceStart - b.sinceStart)
 }
 
-const dayLength = 24 * 60 * 60_000
-
-/**
- * Without a check-out, somebody counts as at work during the time of his shift, or for one day if he has none. After
- * that, the attendance is treated as forgotten.
- */
-const runs = (row: AttendanceRow, shift: ShiftRow | null, at: Date, timeZone: string) =>
-  !row.checkout_at &&
-  (shift ? occurrenceAt(shift, at, timeZone).day === row.day : at.getTime() < row.checkin_at.getTime() + dayLength)
-
 /** The latest attendance that had begun by then. It has ended all earlier ones. */
 const latestAt = async (context: Context, employee_id: number, at: Date) => {
-  const [found] = await context.db
-    .select({ row: attendances, shift: attendanceShifts })
+  const [row] = await context.db
+    .select()
     .from(attendances)
-    .leftJoin(attendanceShifts, eq(attendanceShifts.id, attendances.shift_id))
     .where(and(eq(attendances.employee_id, employee_id), lte(attendances.checkin_at, at)))
     .orderBy(desc(attendances.checkin_at), desc(attendances.id))
     .limit(1)
-  return found && { row: found.row, isRunning: runs(found.row, found.shift, at, await clockOf(context)) }
+  return row && { row, isRunning: !row.checkout_at && at < openUntil(row) }
 }
 
 const runningAt = async (context: Context, employee_id: number, at: Date) => {
@@ -215,7 +196,7 @@ export const checkIn = async (context: Context) => {
       ...(await targetOf(context, shift_type)),
     })
     .returning()
-  await renewMonths(context, { first: day, last: day }, [employee.id])
+  await renewMonths(context, { first: day, last: day }, [employee.id], row => row.id === id)
   const data = await find(context, id)
   await raise(context, { name: 'checked_in', table: attendances, record: data })
   return { data }
@@ -223,7 +204,7 @@ export const checkIn = async (context: Context) => {
 
 const close = async (context: Context, { id, employee_id, day }: AttendanceRow, values: Partial<AttendanceRow>) => {
   await context.db.update(attendances).set(values).where(eq(attendances.id, id))
-  await renewMonths(context, { first: day, last: day }, [employee_id])
+  await renewMonths(context, { first: day, last: day }, [employee_id], row => row.id === id)
   const data = await find(context, id)
   await raise(context, { name: 'checked_out', table: attendances, record: data })
   return data

@@ -1,4 +1,4 @@
-import { isWeekendDay, isWithin, workingDays, type DaySpan } from '@contract/attendance'
+import { daysBetween, isWeekendDay, isWithin, type DaySpan } from '@contract/attendance'
 import { weekendDays } from '@contract/employees'
 import { momentOn, onClock } from '@contract/time-zones'
 import { and, eq, gte, lt } from 'drizzle-orm'
@@ -7,6 +7,7 @@ import type { Context } from '../../core/context'
 import { companyTimeZone } from '../../core/dates'
 import { departments, employees } from '../people/tables'
 import { settingValue } from '../settings/values'
+import { ruleNames, rulesSince } from './former-rules'
 import { holidays, type HolidayRow } from './tables'
 
 /** Holidays and days off follow the company's clock, whatever the caller's phone or browser says. */
@@ -36,24 +37,42 @@ export const holidaysIn = async (context: Context, { first, last }: DaySpan) => 
 
 /** The days of a period on which these employees, or all employees, have to work. */
 export const workCalendar = async (context: Context, span: DaySpan, employee_ids?: readonly number[]) => {
+  const { db } = context
   const free = await holidaysIn(context, span)
+  const { areUnchanged, ruleOn } = await rulesSince(context, span.first)
   const ofCompany = await settingValue<string[]>(context, 'human-resources', 'vacation_week_days')
-  const rows = await context.db
-    .select({ id: employees.id, weekend_days: departments.weekend_days })
-    .from(employees)
-    .innerJoin(departments, eq(departments.id, employees.department_id))
-    .where(employee_ids && among(employees.id, employee_ids))
-  const byEmployee = new Map(rows.map(department => [department.id, weekendDays(department, ofCompany)]))
-  const weekendOf = (employee_id: number) => byEmployee.get(employee_id) ?? ofCompany
+  const weekends = new Map(
+    (await db.select({ id: departments.id, days: departments.weekend_days }).from(departments)).map(
+      ({ id, days }) => [id, days] as const,
+    ),
+  )
+  const places = new Map(
+    (
+      await db
+        .select({ id: employees.id, department_id: employees.department_id })
+        .from(employees)
+        .where(employee_ids && among(employees.id, employee_ids))
+    ).map(({ id, department_id }) => [id, department_id] as const),
+  )
+  const weekendOf = (employee_id: number, day: string) => {
+    const department = ruleOn(day, ruleNames.departmentOf(employee_id), places.get(employee_id))
+    const weekend_days = department ? ruleOn(day, ruleNames.weekendOf(department), weekends.get(department)) : undefined
+    return weekendDays({ weekend_days: weekend_days ?? [] }, ruleOn(day, ruleNames.weekend, ofCompany))
+  }
+  const isHoliday = (day: string) => isWithin(free, day)
+  const isDayOff = (employee_id: number, day: string) => isWeekendDay(weekendOf(employee_id, day), day)
   // Many employees are away on the same days, so each count is kept.
   const counted = new Map<string, number>()
   return {
-    isHoliday: (day: string) => isWithin(free, day),
-    isDayOff: (employee_id: number, day: string) => isWeekendDay(weekendOf(employee_id), day),
-    countWorkingDays(employee_id: number, period: DaySpan) {
-      const weekend = weekendOf(employee_id)
-      const key = `${period.first} ${period.last} ${weekend.join()}`
-      const days = counted.get(key) ?? workingDays(period, free, weekend).length
+    isHoliday,
+    isDayOff,
+    ruleOn,
+    countWorkingDays(employee_id: number, { first, last }: DaySpan) {
+      const alike = areUnchanged ? weekendOf(employee_id, first).join() : `employee ${employee_id}`
+      const key = `${first} ${last} ${alike}`
+      const days =
+        counted.get(key) ??
+        daysBetween(first, last).filter(day => !isHoliday(day) && !isDayOff(employee_id, day)).length
       counted.set(key, days)
       return days
     },

@@ -1,9 +1,11 @@
 import { onClock } from '@contract/time-zones'
 import { takeTurns } from '../../core/context'
+import { now } from '../../core/dates'
 import { onRecordEvent } from '../../core/events'
 import { attendanceOrders } from '../people/tables'
 import { clockOf } from './calendar'
 import { renewMonths } from './renewal'
+import { delaySlices } from './tables'
 
 type Order = typeof attendanceOrders.$inferSelect
 
@@ -19,5 +21,13 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
     context,
     { first: onClock(order.starts_at, timeZone).day, last: onClock(order.ends_at, timeZone).day },
     [order.employee_id],
+    ({ shift_starts_at: at }) => Boolean(at && order.starts_at <= at && order.ends_at >= at),
   )
+})
+
+/** A rule of lateness holds from today on, for everybody alike: also for those who have already come. */
+onRecordEvent(async (context, { table }) => {
+  if (table !== delaySlices) return
+  const { day } = onClock(now(context), await clockOf(context))
+  await renewMonths(context, { first: day, last: day })
 })

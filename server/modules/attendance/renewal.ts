@@ -7,10 +7,11 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { daysOfMonth } from '../people'
 import { baseCurrency } from '../common/exchange-rates'
-import { attendanceOrders, employees } from '../people/tables'
+import { attendanceOrders, employees, employeeSalaries } from '../people/tables'
 import { clockOf, workCalendar } from './calendar'
 import { activeSlices } from './delay-slices'
-import { attendancePenalties, attendances, type AttendanceRow } from './tables'
+import { ruleNames } from './former-rules'
+import { attendancePenalties, attendances, delaySlices, type AttendanceRow } from './tables'
 
 const minuteFields = [
   'checkin_delay_minutes',
@@ -69,16 +70,9 @@ const excusesIn = async (context: Context, { first, last }: DaySpan, employee_id
 
 type Penalty = typeof attendancePenalties.$inferInsert
 
-const storePenalties = async (
-  { db }: Context,
-  { first, last }: DaySpan,
-  employee_ids: readonly number[],
-  due: Penalty[],
-) => {
-  const stored = await db
-    .select()
-    .from(attendancePenalties)
-    .where(and(among(attendancePenalties.employee_id, employee_ids), between(attendancePenalties.day, first, last)))
+/** Stores what these attendances cost. The penalties of others stay. */
+const storePenalties = async ({ db }: Context, judged: readonly number[], due: Penalty[]) => {
+  const stored = await db.select().from(attendancePenalties).where(among(attendancePenalties.attendance_id, judged))
   const byAttendance = new Map(stored.map(penalty => [penalty.attendance_id, penalty]))
   const terms = ['slice_id', 'repeats', 'penalty_amount', 'day'] as const
   // A penalty keeps its amount, so a later raise does not change it. The exception is a penalty of nothing, which was
@@ -112,12 +106,33 @@ const storePenalties = async (
       })
 }
 
+/** Tells whether an employee already has his salary for the month of a day. */
+const paidMonths = async ({ db }: Context, { first, last }: DaySpan, employee_ids: readonly number[]) => {
+  const rows = await db
+    .select({ employee_id: employeeSalaries.employee_id, month: employeeSalaries.month })
+    .from(employeeSalaries)
+    .where(and(between(employeeSalaries.month, first, last), among(employeeSalaries.employee_id, employee_ids)))
+  const paid = new Set(rows.map(({ employee_id, month }) => `${employee_id} ${month.slice(0, 7)}`))
+  return ({ employee_id, day }: AttendanceRow) => paid.has(`${employee_id} ${day.slice(0, 7)}`)
+}
+
+/** The slices that grade a lateness, by its day. */
+const slicesByDay = async (context: Context, ruleOn: <T>(day: string, rule: string, present: T) => T) => {
+  const present = await activeSlices(context)
+  return (day: string) => ruleOn(day, ruleNames.delays, present)
+}
+
 /**
  * Works out again, for whole months, how far attendances differ from their shifts and what each lateness costs. An
  * attendance added before others turns these into further repetitions. Without `employee_ids`, it does so for all
- * employees.
+ * employees. A month that was paid stays as it is, except for attendances that have changed themselves.
  */
-export const renewMonths = async (context: Context, period: DaySpan, employee_ids?: readonly number[]) => {
+export const renewMonths = async (
+  context: Context,
+  period: DaySpan,
+  employee_ids?: readonly number[],
+  hasChanged: (row: AttendanceRow) => boolean = () => false,
+) => {
   const span = { first: daysOfMonth(period.first)[0], last: daysOfMonth(period.last)[1] }
   const { db } = context
   const rows = await db
@@ -131,6 +146,10 @@ export const renewMonths = async (context: Context, period: DaySpan, employee_id
     )
     .orderBy(asc(attendances.employee_id), asc(attendances.checkin_at), asc(attendances.id))
   if (!rows.length) return
+  const concerned = [...new Set(rows.map(({ employee_id }) => employee_id))]
+  const isPaid = await paidMonths(context, span, concerned)
+  const judged = new Set(rows.filter(row => hasChanged(row) || !isPaid(row)).map(({ id }) => id))
+  if (!judged.size) return
 
   const calendar = await workCalendar(context, span, employee_ids)
   const begun = new Set<string>()
@@ -144,17 +163,17 @@ export const renewMonths = async (context: Context, period: DaySpan, employee_id
       isHoliday: calendar.isHoliday(row.day),
       isDayOff: calendar.isDayOff(row.employee_id, row.day),
     }
-    return { ...row, ...attendanceMinutes(row, circumstances) }
+    return judged.has(row.id) ? { ...row, ...attendanceMinutes(row, circumstances) } : row
   })
   await storeMinutes(
     context,
     renewed.filter((row, index) => minuteFields.some(name => row[name] !== rows[index][name])),
   )
 
-  const concerned = [...new Set(rows.map(({ employee_id }) => employee_id))]
-  const slices = await activeSlices(context)
+  const slicesOn = await slicesByDay(context, calendar.ruleOn)
   const late = renewed.filter(({ checkin_delay_minutes }) => checkin_delay_minutes > 0)
-  const excusedUntil = late.length && slices.length ? await excusesIn(context, span, employee_ids) : undefined
+  const isGraded = late.some(({ day }) => slicesOn(day).length)
+  const excusedUntil = isGraded ? await excusesIn(context, span, employee_ids) : undefined
   const wages = new Map(
     late.length
       ? (
@@ -166,16 +185,22 @@ export const renewMonths = async (context: Context, period: DaySpan, employee_id
       : [],
   )
   const currency = await baseCurrency(context)
+  // Some days are still judged by slices that have been deleted.
+  const known = new Set(isGraded ? (await db.select({ id: delaySlices.id }).from(delaySlices)).map(({ id }) => id) : [])
   const due = grouped(late, ({ employee_id, day }) => `${employee_id} ${day.slice(0, 7)}`).flatMap(month => {
     if (!excusedUntil) return []
-    const delays = month.map(row => minutesBetween(excusedUntil(row), row.checkin_at))
-    return delayPenalties(delays, slices).flatMap((penalty, index): Penalty[] => {
+    const delays = month.map(row => ({
+      minutes: minutesBetween(excusedUntil(row), row.checkin_at),
+      slices: slicesOn(row.day),
+    }))
+    return delayPenalties(delays).flatMap((penalty, index): Penalty[] => {
       const { id, employee_id, day, checkin_at } = month[index]
-      if (!penalty) return []
-      const { slice_id, repeats, days } = penalty
+      if (!penalty || !judged.has(id)) return []
+      const { repeats, days } = penalty
+      const slice_id = known.has(penalty.slice_id) ? penalty.slice_id : null
       const penalty_amount = roundMoney(days * (wages.get(employee_id) ?? 0), currency)
       return [{ employee_id, attendance_id: id, slice_id, day, repeats, penalty_amount, created_at: checkin_at }]
     })
   })
-  await storePenalties(context, span, concerned, due)
+  await storePenalties(context, [...judged], due)
 }

@@ -2,7 +2,7 @@ import { absenceTypes, vacationTypes } from '@contract/attendance'
 import { modelClass } from '@contract/models'
 import { integer, text } from 'drizzle-orm/pg-core'
 import type { GeoPoint } from '../../core/places'
-import { day, flag, json, moment, money, noon, quantity, ref, table } from '../../core/columns'
+import { anyValue, day, flag, json, moment, money, noon, quantity, ref, table } from '../../core/columns'
 import { customers } from '../customers/tables'
 import { attendanceShifts, employees, orderColumns } from '../people/tables'
 import { suppliers } from '../suppliers/tables'
@@ -96,6 +96,18 @@ export const attendancePenalties = table(
     penalty_amount: money().notNull(),
   },
   { unique: [['attendance_id']], indexes: [['day', 'employee_id'], ['employee_id', 'day'], ['slice_id']] },
+)
+
+/** What a rule has said until the day on which it was changed. */
+export const formerRules = table(
+  'former_attendance_rules',
+  {
+    rule: text().notNull(),
+    /** The first day on which it no longer held. */
+    until: day().notNull(),
+    value: anyValue(),
+  },
+  { unique: [['rule', 'until']], indexes: [['until']] },
 )
 
 export type AttendanceRow = typeof attendances.$inferSelect

@@ -11,9 +11,9 @@ import { differ, equals, matches, resource } from '../../core/resource'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortMember } from '../team/members'
 import { withOneApp } from '../team/staff'
-import { monthlyFigures } from './months'
 import { fullBranch, hrPath, shortDepartment } from './organization'
 import { isHimself } from './own'
+import { monthlyFigures } from './proposal'
 import { itemsWithAmounts, readItemsValues } from './salary-items'
 import { shiftRecord } from './shifts'
 import { toldTo } from '../../core/told'
@@ -100,10 +100,7 @@ const settingsRecord = record(employees, {
 })
 
 type StoredSettings = RecordFrom<typeof settingsRecord>
-export type HrEmployeeSettings = StoredSettings & {
-  delay_penalty_amount?: number
-  overtime_minutes_total?: number
-}
+export type HrEmployeeSettings = StoredSettings & Partial<Awaited<ReturnType<typeof monthlyFigures>>>
 
 const writable = (Object.keys(getTableColumns(employees)) as Column[]).filter(
   name => !['id', 'tenant_id', 'created_at', 'updated_at'].includes(name),

@@ -1,5 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import { employeeOf } from '../team/employee'
+import { settleStored } from './arrears'
 import attendanceOrders from './attendance-orders'
 import contracts from './contracts'
 import custodies from './custodies'
@@ -38,4 +39,4 @@ const endpoints = [
   ...custodies,
 ]
 
-export default defineApp({ endpoints, sample, fieldNames })
+export default defineApp({ endpoints, needs: { settled_salaries: settleStored }, sample, fieldNames })

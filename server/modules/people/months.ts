@@ -1,14 +1,9 @@
-import { dailyWage } from '@contract/salaries'
-import { roundMoney, sumMoney } from '@contract/money'
-import { and, eq, gte, lte, sum } from 'drizzle-orm'
+import { and, eq, gte, lte } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { today } from '../../core/dates'
 import { asMonth, type Days } from '../../core/periods'
-import { baseCurrency } from '../common/exchange-rates'
-import { openInstallments } from './repayment'
-import { employeePenalties, employeeSalaries, type EmployeeRow } from './tables'
+import { employeePenalties } from './tables'
 
-// The figures of a month that an employee's salary needs.
+// What is recorded of employees in a month.
 
 export interface EmployeeMonth {
   employee_id: number
@@ -58,30 +53,3 @@ export const penaltiesIn = (employee_id: number, [first, last]: Days) =>
     gte(employeePenalties.date, first),
     lte(employeePenalties.date, last),
   )
-
-export const monthlyFigures = async (context: Context, employee: EmployeeRow) => {
-  const { db, query } = context
-  const currency = await baseCurrency(context)
-  const days = asMonth(query.month_date, context) ?? daysOfMonth(today(context))
-  const [{ overtime_minutes, penalty_amount, unpermitted_days }] = await attendanceOf(context, [
-    { employee_id: employee.id, month: days[0] },
-  ])
-  const [penalties] = await db
-    .select({ total: sum(employeePenalties.amount) })
-    .from(employeePenalties)
-    .where(penaltiesIn(employee.id, days))
-  const [salary] = await db
-    .select({ id: employeeSalaries.id })
-    .from(employeeSalaries)
-    .where(and(eq(employeeSalaries.employee_id, employee.id), eq(employeeSalaries.month, salaryDay(days[0]))))
-  const installments = (await openInstallments(context, employee.id, salary?.id)).filter(
-    ({ pay_at }) => pay_at <= days[1],
-  )
-  const absence = unpermitted_days * dailyWage(employee.basic_salary_amount)
-  return {
-    overtime_minutes_total: overtime_minutes,
-    delay_penalty_amount: roundMoney(penalty_amount, currency),
-    penalty_total_amount: sumMoney([employee.penalty_total_amount, penalties.total ?? 0, absence], currency),
-    loan_amount: sumMoney([employee.loan_amount, ...installments.map(({ amount }) => amount)], currency),
-  }
-}

@@ -112,6 +112,59 @@ test('a month’s pay is worked out to the cent, and takes the installment of a 
   expect(await plan()).toEqual(['333.33 pending', '333.33 pending', '333.34 pending'])
 })
 
+test('what is recorded after a month was paid is proposed once with the next salary, and says of which month', async () => {
+  const { owner, hire } = await office()
+  const employee_id = await hire({ basic_salary_amount: 6000 })
+  const recorded: Record<string, object> = {}
+  const nothing = { overtime_minutes: 0, penalty_amount: 0, unpermitted_days: 0, holiday_seconds: 0 }
+  onTestFinished(
+    tellAttendance(async (_, months) => months.map(({ month }) => ({ ...nothing, ...recorded[month.slice(0, 7)] }))),
+  )
+  const { id: penalty_type_id } = await owner.create(`${at}/penalty-types`, { name: 'Damage' })
+  const fine = (date: string, amount: number) =>
+    owner.create(`${at}/employee-penalties`, { employee_id, penalty_type_id, date, amount })
+  const proposed = async (month: string) =>
+    (await owner.get(`${at}/employees/${employee_id}/settings?month_date=${month}-15`)).body.data
+  const pay = (month: string, more: object = {}) =>
+    owner.create(`${at}/employee-salaries`, { employee_id, month: `${month}-15`, basic_salary_amount: 6000, ...more })
+
+  await fine('2026-01-05', 100)
+  await pay('2026-01')
+  expect(await proposed('2026-02')).toMatchObject({ penalty_total_amount: 0, arrears: [] })
+  await fine('2026-01-30', 70)
+  recorded['2026-01'] = { overtime_minutes: 60, unpermitted_days: 2 }
+  recorded['2026-02'] = { overtime_minutes: 30, penalty_amount: 50 }
+  const february = await proposed('2026-02')
+  expect(february).toMatchObject({
+    penalty_total_amount: 470,
+    delay_penalty_amount: 50,
+    overtime_minutes_total: 90,
+    arrears: [{ month: '2026-01-15', penalty_total_amount: 470, overtime_minutes: 60, delay_penalty_amount: 0 }],
+  })
+
+  // Somebody enters a fine while the form is open.
+  const late = await fine('2026-01-31', 30)
+  const { id, arrears } = await pay('2026-02', { penalty_total_amount: 470, settles: february.settles })
+  expect(arrears).toEqual(february.arrears)
+  expect(await proposed('2026-03')).toMatchObject({ penalty_total_amount: 30, overtime_minutes_total: 0 })
+  await owner.delete(`${at}/employee-penalties/${late.id}`)
+  expect((await proposed('2026-03')).arrears).toEqual([])
+  await owner.delete(`${at}/employee-salaries/${id}`)
+  expect((await proposed('2026-02')).arrears).toEqual(february.arrears)
+})
+
+test('nobody is paid for months outside his time, and his days count', async () => {
+  const { owner, hire } = await office()
+  const employee_id = await hire({ basic_salary_amount: 3000, hire_date: '2026-01-11', leave_date: '2026-03-10' })
+  const pay = (month: string) => owner.post(`${at}/employee-salaries`, { employee_id, month: `${month}-15` })
+  expect((await pay('2025-12')).body.errors).toHaveProperty('month')
+  expect((await pay('2026-04')).body.errors).toHaveProperty('month')
+  const { id } = (await pay('2026-03')).body.data
+  expect((await owner.put(`${at}/employee-salaries/${id}`, { month: '2026-04-15' })).status).toBe(422)
+  const { body } = await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-15`)
+  expect(body.data.hire_month_sub).toBe(2000)
+})
+
 test('an employee has one salary a month, also when two people save it at once', async () => {
   const { owner, colleague, hire } = await office()
   const clerk = await colleague('hr_view_employee_salaries', 'hr_update_employee_salaries')

@@ -1,4 +1,4 @@
-import { netSalary, salaryAmountFields, salaryEarnings, sumSalaryDeductions } from '@contract/salaries'
+import { isEmployedIn, netSalary, salaryAmountFields, salaryEarnings, sumSalaryDeductions } from '@contract/salaries'
 import { roundMoney } from '@contract/money'
 import { and, desc, eq, inArray, ne, type SQL } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
@@ -7,10 +7,11 @@ import type { SheetColumn } from '../../core/export'
 import { asList, asNumber } from '../../core/query'
 import { one, only, record, type Field, type RecordFrom } from '../../core/record'
 import { invalid } from '../../core/refusal'
-import { during, equals, matches, resource } from '../../core/resource'
+import { differ, during, equals, matches, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
 import { shortMember } from '../team/members'
-import { attendanceOf, daysOfMonth, penaltiesIn, salaryDay, type MonthOfAttendance } from './months'
+import { arrearsIn, ownFigures, settledByForm, toSettle } from './arrears'
+import { daysOfMonth, penaltiesIn, salaryDay } from './months'
 import { hrPath, shortDepartment } from './organization'
 import { aboutCaller } from './own'
 import { penaltyRecord, type PenaltyOfRecord } from './penalties'
@@ -60,17 +61,23 @@ const penalties: Field<PenaltyOfRecord[] | undefined> = async (context, rows: Sa
   return found
 }
 
+/** What the salary has taken over from earlier months. */
+const arrears: Field<ReturnType<typeof arrearsIn>> = async (context, rows: SalaryRow[]) => {
+  const currency = await baseCurrency(context)
+  return rows.map(({ settled, month, basic_salary_amount }) =>
+    context.can(sees) ? arrearsIn(settled, month, basic_salary_amount, currency) : [],
+  )
+}
+
 const salaryRecord = record(employeeSalaries, {
   // The amounts are secret columns of their table. Only these records contain them.
   ...toldTo(employeeSalaries, [...salaryAmountFields, 'final_salary', 'salary_items_values'], sees),
   employee: one('employee_id', () => paidEmployee),
   member_id: (_context, _rows, records) => records.map(({ employee }): number | null => employee.member_id),
   salary_items: itemsWithAmounts(sees),
-  attendance: (context, rows) => attendanceOf(context, rows),
-  attendance_penalties_sum_penalty_amount: (_context, _rows, records) =>
-    records.map(({ attendance }) => (attendance as MonthOfAttendance).penalty_amount),
-  employee_holidays_attendances_sum_in_seconds: (_context, _rows, records) =>
-    records.map(({ attendance }) => (attendance as MonthOfAttendance).holiday_seconds),
+  attendance_penalties_sum_penalty_amount: (_context, rows) => rows.map(row => ownFigures(row).penalty_amount),
+  employee_holidays_attendances_sum_in_seconds: (_context, rows) => rows.map(row => ownFigures(row).holiday_seconds),
+  arrears,
   penalties,
 })
 
@@ -129,10 +136,18 @@ export const salaryResource = resource(path, salaryRecord, {
     values.final_salary = roundMoney(netSalary({ ...before, ...values }), currency)
     if (values.salary_items_values)
       values.salary_items_values = await readItemsValues(context, values.salary_items_values)
+    const { employee_id, month } = { ...before, ...values } as SalaryRow
+    await holdPay(context, employee_id)
+    const settled = settledByForm(context.body.settles, month)
+    if (settled || differ(values, before, 'employee_id', 'month'))
+      values.settled = settled ?? (await toSettle(context, employee_id, month, before?.id))
   },
   async check(context, values, before) {
     const salary = { ...before, ...values } as SalaryRow
-    await holdPay(context, salary.employee_id)
+    if (differ(values, before, 'employee_id', 'month')) {
+      const [employee] = await context.db.select().from(employees).where(eq(employees.id, salary.employee_id))
+      if (!isEmployedIn(employee, salary.month)) return { month: texts.not_employed }
+    }
     const same = and(
       eq(employeeSalaries.employee_id, salary.employee_id),
       eq(employeeSalaries.month, salary.month),

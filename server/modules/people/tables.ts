@@ -147,6 +147,20 @@ export const taxSlices = table('salary_tax_slices', {
   percentage: money().notNull(),
 })
 
+/** The recorded figures that a salary was worked out from, by month, as "2026-03". */
+export type Settled = Record<
+  string,
+  {
+    overtime_minutes: number
+    /** For lateness. */
+    penalty_amount: number
+    unpermitted_days: number
+    /** Penalties that HR has entered. */
+    fines: number
+    holiday_seconds: number
+  }
+>
+
 export const employeeSalaries = table(
   'employee_salaries',
   {
@@ -175,6 +189,7 @@ export const employeeSalaries = table(
     final_salary: pay(),
     notes: text(),
     salary_items_values: secret(json<SalaryItemsValues>().notNull().default({})),
+    settled: secret(json<Settled>().notNull().default({})),
   },
   { unique: [['employee_id', 'month']], indexes: [['month', 'id']] },
 )

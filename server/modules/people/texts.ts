@@ -9,6 +9,10 @@ export const texts = defineTexts({
     'يجب أن تنتهي كل شريحة بعد بدايتها، وألا تتداخل مع شريحة أخرى',
   ],
   one_salary_a_month: ['This employee already has a salary for this month', 'يوجد راتب مسجل لهذا الموظف عن هذا الشهر'],
+  not_employed: [
+    'This employee did not work here in this month. See his dates of employment',
+    'لم يكن هذا الموظف يعمل هنا في هذا الشهر. راجع تواريخ عمله',
+  ],
   no_employee: [
     'Your account is not linked to an employee yet. Please ask HR to link it',
     'حسابك غير مرتبط بسجل موظف. يرجى مراجعة الموارد البشرية لربطه',

@@ -1,7 +1,7 @@
-import { and, desc, eq } from 'drizzle-orm'
+import { and, desc, eq, isNull } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { resource } from '../../core/resource'
@@ -34,21 +34,34 @@ const change =
     }
   }
 
-/** A timer that already runs, perhaps started on another screen, simply continues. */
+const end = ({ db }: Context, { id, started_at }: Timer, location: { stopped_location?: string | null }) =>
+  db
+    .update(timers)
+    .set({ ...location, stopped_at: new Date(), duration: secondsSince(started_at) })
+    .where(eq(timers.id, id))
+
+/**
+ * A timer that already runs, perhaps started on another screen, simply continues. Nobody works on two tasks at once, so his
+ * timer on another record of this kind ends.
+ */
 const start = change(async (context, target, running) => {
   if (running) return
+  const { db } = context
   const location = await readInput(context, timers, ['started_location'], context.body)
   const member_id = context.member!.id
-  await context.db.insert(timers).values({ ...target, ...location, member_id, started_at: new Date() })
+  await takeTurns(context, `timers of member ${member_id}`)
+  const others = and(
+    eq(timers.member_id, member_id),
+    eq(timers.target_type, target.target_type),
+    isNull(timers.stopped_at),
+  )
+  for (const other of await db.select().from(timers).where(others))
+    await end(context, other, { stopped_location: (location as Partial<Timer>).started_location })
+  await db.insert(timers).values({ ...target, ...location, member_id, started_at: new Date() })
 })
 
 const stop = change(async (context, _, running) => {
-  if (!running) return
-  const location = await readInput(context, timers, ['stopped_location'], context.body)
-  await context.db
-    .update(timers)
-    .set({ ...location, stopped_at: new Date(), duration: secondsSince(running.started_at) })
-    .where(eq(timers.id, running.id))
+  if (running) await end(context, running, await readInput(context, timers, ['stopped_location'], context.body))
 })
 
 const endpoints = [

@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { eq } from 'drizzle-orm'
+import { eq, isNull } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { record } from '../../core/record'
 import { inRequest } from '../../testing/request'
@@ -41,6 +41,17 @@ test('a record has one running timer, whoever starts it, and every interval is l
     { operator: { name: 'Mona Adel' }, duration: seconds, stopped_location: '30.06,31.22' },
   ])
   expect(['30.05,31.21', '1,1']).toContain(logs[1].started_location)
+})
+
+test('nobody works on two records at once: starting the second ends the first', async () => {
+  const here = await company()
+  const [{ owner }, mona] = [here, await here.member()]
+  const start = (by: typeof owner, target_id: number) => by.post(`${path}/start`, { target_id, target_type: type })
+  await start(owner, owner.id)
+  await start(mona, mona.id)
+  await start(owner, (await here.member()).id)
+  const running = await inRequest(here, ({ db }) => db.select().from(timers).where(isNull(timers.stopped_at)))
+  expect(running.map(({ member_id }) => member_id)).toEqual([mona.id, owner.id])
 })
 
 test('only records that exist are timed, and a log is that of one record', async () => {
