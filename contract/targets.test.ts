@@ -40,3 +40,10 @@ test.each([
   const target = { schema, call_sales_goal: 10_000, call_sales_amounts: { total_collection } }
   expect(computeTargetCommission(target)).toBe(expected)
 })
+
+test('nobody reaches a part of a goal that he does not have', () => {
+  const schema = { type: 'single_slide', commissions: tiers } as const
+  const commission = (total_collection: number) =>
+    computeTargetCommission({ schema: { ...schema }, call_sales_goal: 0, call_sales_amounts: { total_collection } })
+  expect([commission(8500), commission(10_000)]).toEqual([NaN, 500])
+})

@@ -44,6 +44,8 @@ interface CommissionedTarget {
 const percent = (whole: number, percentage: number) => valueCasts.number((whole * percentage) / 100, 6)
 
 const applies = ({ rule, reference, rule_from, rule_to }: CommissionRule, collected: number, goal: number) => {
+  // Nobody reaches a part of a goal that he does not have.
+  if (reference === 'percent' && !goal) return false
   const [lower, upper] = [rule_from, rule_to].map(bound => (reference === 'percent' ? percent(goal, bound) : bound))
   return {
     more_than: collected > lower,

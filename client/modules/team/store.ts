@@ -41,6 +41,7 @@ export const useTeamStore = appStore(
     const availabilities = lists.member_appointment_availabilities
 
     return {
+      handOverWork: (id: Id, member_id: Id) => members.send(`/${id}/hand-over`, { member_id }),
       importMembers: (file: File, fields?: AnyRecord) => members.importFile(file, fields),
 
       /** The teams of the member who is logged in, as a tree. The first argument is not used. */

@@ -1,5 +1,5 @@
 import { appOfPath } from '@contract/apps'
-import { and, sql, type SQL } from 'drizzle-orm'
+import { and, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { keysToSeeAll, visibility, type Purpose } from '../access'
 import { among } from '../columns'
@@ -48,9 +48,10 @@ export const accessTo = ({ path, type, columns, options }: Described) => {
   const visible = async (context: Context, action: Action = 'view') => {
     const isReading = action === 'view'
     const keys = [...(isReading ? widening : []), ...keysForAll(rights[action])]
+    const own = options.member ? visibility().recordAccess(context, columns[options.member], keys) : undefined
     return and(
       await options.scope?.(context, isReading ? 'view' : 'update'),
-      options.member ? visibility().recordAccess(context, columns[options.member], keys) : undefined,
+      own && isReading ? or(own, options.alsoRead?.(context)) : own,
       visibility().withinFilters(context, table),
     )
   }
@@ -97,7 +98,7 @@ export const accessTo = ({ path, type, columns, options }: Described) => {
   /** Marks the records that the caller can read but not change, unless the record type does so itself. */
   const markOthers = async <Found extends AnyRow[]>(context: Context, records: Found) => {
     if (!records.length || !context.member || context.member.is_owner || 'is_of_others' in type.fields) return records
-    const readsMore = options.hasReaders || context.can(...widening, ...keysForAll(rights.view))
+    const readsMore = options.hasReaders || options.alsoRead || context.can(...widening, ...keysForAll(rights.view))
     const earned = ownEarnings(context)
     const changeable = and(
       readsMore ? await visible({ ...context, query: {} }, 'update').catch(noneAfterRefusal) : undefined,

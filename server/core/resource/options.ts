@@ -84,6 +84,8 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
   /** The column with the member to whom the record belongs. Callers then see only the records of members whom they may see. */
   member?: Name<T>
+  /** Further records that the caller reads, although they belong to members whom he does not lead. */
+  alsoRead?: (context: Context) => SQL | undefined
   /**
    * The records that say what the caller himself earns. Only somebody else sets them, or the owner; he can read them like
    * any other.

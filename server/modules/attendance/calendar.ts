@@ -1,7 +1,7 @@
 import { daysBetween, isWeekendDay, isWithin, type DaySpan } from '@contract/attendance'
 import { weekendDays } from '@contract/employees'
 import { momentOn, onClock } from '@contract/time-zones'
-import { and, eq, gte, lt } from 'drizzle-orm'
+import { and, gte, lt } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { companyTimeZone } from '../../core/dates'

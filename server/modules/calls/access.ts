@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { and, eq, exists, or, sql } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
-import { handedCustomers } from '../customers'
+import { handedCustomers, historyOf } from '../customers'
 import { customers } from '../customers/tables'
 import { byLedMembers, recordAccess } from '../team/access'
 import { commentTags, memberComments } from '../team/tables'
@@ -21,8 +21,11 @@ const callsOf = (context: Context, keys: string[] = []) => {
   return made && or(made, recordAccess(context, calls.assigned_member_id, keys), joinedBy(context, keys))
 }
 
-/** Calls of the members whom the caller leads, limited by his query. */
-export const visibleCalls = (context: Context) => callsOf(context, seeingAllCalls)
+/** Calls of the members and with the customers whom the caller leads and looks after, limited by his query. */
+export const visibleCalls = (context: Context) => {
+  const own = callsOf(context, seeingAllCalls)
+  return own && or(own, historyOf(context, { customer_id: calls.customer_id, member_id: calls.representative_id }))
+}
 
 export const changeableCalls = (context: Context) => callsOf({ ...context, query: {} })
 

@@ -146,6 +146,34 @@ test('a call is kept as its form sends it, and found by each filter', async () =
     expect(Object.keys((await karim.put(`${at}/${full.id}`, wrong)).body.errors)).toEqual(Object.keys(wrong))
 })
 
+test('a room takes one meeting at a time, and is free again when the meeting is put off', async () => {
+  const { owner, karim, sara, customer, call } = await office()
+  const room = await owner.create('modules/crm/meetings/rooms', { name: 'Nile' })
+  const meeting = (days: number) => ({ action_type: 'meeting', meeting_room_id: room.id, delivery_at: inDays(days) })
+  const [his, hers] = [await customer(karim.id), await customer(sara.id)]
+  const answers = await Promise.all([
+    karim.post(at, { customer_id: his, result: 'interested', ...meeting(2) }),
+    sara.post(at, { customer_id: hers, result: 'interested', ...meeting(2) }),
+  ])
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 422])
+  const [[first, firstOf], [second, secondOf]] =
+    answers[0].status === 200
+      ? ([
+          [karim, his],
+          [sara, hers],
+        ] as const)
+      : ([
+          [sara, hers],
+          [karim, his],
+        ] as const)
+  await call(first, firstOf, meeting(2.01))
+  expect(
+    (await second.post(at, { customer_id: secondOf, result: 'interested', ...meeting(2) })).body.errors,
+  ).toHaveProperty('meeting_room_id')
+  await call(first, firstOf, meeting(4))
+  await call(second, secondOf, meeting(2))
+})
+
 test("a customer's actions settle what was due, and his progress is the highest that he has reached", async () => {
   const { owner, karim, customer, call } = await office()
   const [id, other] = [await customer(karim.id), await customer(karim.id)]
@@ -309,7 +337,10 @@ test('an order is the sale of its first call, each call collects its own part, a
     [200, 1000],
     [300, 1000],
   ])
-  expect(await sums(mona)).toEqual([[null, undefined]])
+  expect(await sums(mona)).toEqual([
+    [null, undefined],
+    [null, undefined],
+  ])
   expect([await sums(karim, '?minimum_sales=1000'), await sums(mona, '?minimum_sales=1000')]).toEqual([
     [[300, 1000]],
     [],

@@ -1,6 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import calls from './calls'
 import followUps from './follow-ups'
+import './handover'
 import './notices'
 import { planAgain } from './progress'
 import rooms from './rooms'

@@ -1,14 +1,15 @@
 import { carriers } from '@contract/carriers'
-import { and, asc, eq, gt, isNotNull, lt } from 'drizzle-orm'
+import { and, asc, eq, gt, isNotNull, lt, ne } from 'drizzle-orm'
 import { paged, paging } from '../../core/answers'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
-import { asDate } from '../../core/query'
-import { invalid } from '../../core/refusal'
-import { during, resource } from '../../core/resource'
+import { asDate, asId } from '../../core/query'
+import { invalid, type FieldErrors } from '../../core/refusal'
+import { differ, during, resource } from '../../core/resource'
 import { slotLength } from './follow-ups'
 import { roomRecord } from './record'
-import { calls, meetingRooms } from './tables'
+import { calls, meetingRooms, type CallRow } from './tables'
+import { texts } from './texts'
 
 const path = 'modules/crm/meetings/rooms'
 
@@ -38,11 +39,31 @@ const appointments = async (context: Context) => {
   return paged(rows, await context.db.$count(calls, found), page)
 }
 
+/** Whether another customer is met there at that time. A meeting that was put off or held leaves the room free. */
+const isTaken = async ({ db }: Context, room: number, at: Date, customer_id?: number) => {
+  const [from, to] = [-slotLength, slotLength].map(away => new Date(at.getTime() + away))
+  const due = calls.open_follow_up_at
+  const others = customer_id ? ne(calls.customer_id, customer_id) : undefined
+  return (await db.$count(calls, and(eq(calls.meeting_room_id, room), gt(due, from), lt(due, to), others))) > 0
+}
+
 const checkDate = async (context: Context) => {
-  const at = asDate(context.body.date)?.getTime()
+  const at = asDate(context.body.date)
   if (!at) throw invalid({ date: 'required' })
-  const near = [gt(calls.follow_up_at, new Date(at - slotLength)), lt(calls.follow_up_at, new Date(at + slotLength))]
-  return { available: !(await context.db.$count(calls, and(await inRoom(context), ...near))) }
+  const { id } = await rooms.row(context, context.params.id)
+  return { available: !(await isTaken(context, id, at, asId(context.body.customer_id))) }
+}
+
+/** For the `check` of a call: a room takes one meeting at a time. */
+export const faultOfRoom = async (
+  context: Context,
+  call: CallRow,
+  before?: CallRow,
+): Promise<FieldErrors | undefined> => {
+  const { meeting_room_id: room, follow_up_at: at, customer_id } = call
+  if (!room || !at || !differ(call, before, 'meeting_room_id', 'follow_up_at')) return
+  await takeTurns(context, `meeting room ${room}`)
+  if (await isTaken(context, room, at, customer_id)) return { meeting_room_id: texts.room_taken }
 }
 
 export default [...rooms, get(`${path}/{id}/appointments`, appointments), post(`${path}/{id}/appointments`, checkDate)]

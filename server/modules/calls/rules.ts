@@ -18,6 +18,7 @@ import { changeableCalls } from './access'
 import { checkOrder, followOrder } from './orders'
 import { renewCustomer } from './progress'
 import type { saleItems } from './record'
+import { faultOfRoom } from './rooms'
 import { callFields, callItems, callParticipants, calls, callTags, callUnits, type CallRow } from './tables'
 import { checkVisitPlace } from './visits'
 
@@ -106,6 +107,7 @@ export const check: Options['check'] = async (context, values, before): Promise<
     return { customer_id: customerTexts.not_looked_after }
   await checkOrder(context, call, before)
   await checkVisitPlace(context, call, before)
+  return faultOfRoom(context, call, before)
 }
 
 const ties = [

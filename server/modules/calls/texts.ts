@@ -17,6 +17,7 @@ export const texts = defineTexts({
     'This sales order belongs to somebody else, and you may not change it',
     'أمر المبيعات هذا يخص شخصًا آخر، وليست لديك صلاحية تعديله',
   ],
+  room_taken: ['This meeting room is already taken at that time', 'غرفة الاجتماعات محجوزة في هذا الوقت'],
   order_of_another: ['This sales order belongs to another customer.', 'أمر المبيعات هذا يخص عميلًا آخر.'],
 })
 

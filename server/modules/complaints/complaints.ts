@@ -3,7 +3,7 @@ import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { during, enteredBy, resource } from '../../core/resource'
-import { contactLines, faultOfCustomer } from '../customers'
+import { contactLines, faultOfCustomer, historyOf } from '../customers'
 import { complaintRecord, followRecord } from './record'
 import { complaintContacts, complaintFollows, complaints } from './tables'
 
@@ -13,6 +13,7 @@ export const complaintResource = resource(complaintsPath, complaintRecord, {
   fields: ['customer_id', 'area_id', 'status', 'description', 'response', 'closed_at'],
   lines: { contacts: contactLines(complaintContacts, 'complaint_id') },
   member: 'member_id',
+  alsoRead: context => historyOf(context, complaints),
   rights: { delete: { own: 'crm_delete_complaints', all: 'crm_delete_complaints_all' } },
   filters: ['customer_id', 'area_id', 'status'],
   where: { date_range: (range, context) => during(complaints.created_at, range, context) },

@@ -1,9 +1,10 @@
 import type { AppKey } from '@contract/apps'
-import { and, eq, isNull, or, type SQL } from 'drizzle-orm'
+import { and, eq, isNull, or, sql, type SQL } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { provided } from '../../core/provided'
 import type { FieldErrors } from '../../core/refusal'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { byChosenMembers, byLedMembers, withinFilters } from '../team/access'
 import { customers } from './tables'
 
@@ -43,6 +44,18 @@ export const handedCustomers = provided<(context: Context, purpose: Purpose) => 
 export const openableCustomers = (context: Context, purpose: Purpose = 'view') => {
   const pickable = pickableCustomers(context, purpose)
   return pickable && or(pickable, and(handedCustomers()(context, purpose), withinFilters(context, customers)))
+}
+
+/**
+ * The records of customers whom the caller looks after. He reads their whole history, also what others have done with them
+ * and sold to them. `member_id` says to whom a record belongs, for callers who ask for the records of some members.
+ */
+export const historyOf = (context: Context, record: { customer_id: PgColumn; member_id: PgColumn }) => {
+  const theirs = and(byLedMembers(context, customers.member_id), withinFilters(context, customers)) ?? sql`true`
+  return and(
+    sql`${record.customer_id} in (select ${customers.id} from ${customers} where ${theirs})`,
+    byChosenMembers(context, record.member_id),
+  )
 }
 
 type OfCustomer = { customer_id?: number | null }

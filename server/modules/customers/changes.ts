@@ -8,6 +8,7 @@ import { namedRecords } from '../common/tables'
 import { ownCustomers } from './access'
 import { contactLines } from './contacts'
 import { refuseDuplicate } from './duplicates'
+import { tellGiven } from './notices'
 import { customerRecord } from './record'
 import { checkCustomer, completeCustomer } from './rules'
 import { customerContacts, customers, customerTags } from './tables'
@@ -51,7 +52,9 @@ export const changing: ResourceOptions<typeof customers, typeof lines> = {
       before,
     )
   },
-  async saved(context, row, body) {
+  async saved(context, row, body, before) {
+    const { member_id, company_name } = row
+    if (before && member_id && member_id !== before.member_id) tellGiven(context, member_id, [company_name])
     await nameChoices(context, row)
     if (body.tags === undefined) return
     const tagIds = (await tagsNamed(context, body.tags)).map(tag => tag.id)

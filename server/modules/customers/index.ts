@@ -22,7 +22,14 @@ import { customers } from './tables'
 import { fieldNames } from './texts'
 
 // What other apps use.
-export { faultOfCustomer, handedCustomers, openableCustomers, ownCustomers, pickableCustomers } from './access'
+export {
+  faultOfCustomer,
+  handedCustomers,
+  historyOf,
+  openableCustomers,
+  ownCustomers,
+  pickableCustomers,
+} from './access'
 export { checkClasses, firstStatus } from './classes'
 export { contactCells, contactsIn } from './contact-cells'
 export { contactLines, defaultCountry, dialledNumber, plainNumber, readPhone, visitorsNumber } from './contacts'
@@ -31,7 +38,7 @@ export { customerFinder } from './finder'
 export { companyReader } from './import'
 export { storeCustomers } from './store'
 export { byCustomerPhone, customerFilters, customerWithNumber, digitsOf, extendCustomers, soughtDigits } from './list'
-export { receivingMember } from './reassign'
+export { onCustomerGiven } from './reassign'
 export {
   branchRecord,
   categoryRecord,

@@ -1,17 +1,20 @@
 import { mostReassigned } from '@contract/customers'
-import { and, between, eq, inArray, isNull } from 'drizzle-orm'
+import { and, between, eq, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { asId, asIds } from '../../core/query'
+import { onRecordEvent } from '../../core/events'
+import { asIds } from '../../core/query'
+import { idsOf } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { updateAll } from '../../core/rows'
 import { changeInSteps, refuseWhileRunning } from '../../core/tasks'
 import { filled } from '../../core/texts'
-import { members } from '../team/tables'
+import { handsOver, receivingMember } from '../team/handover'
 import { ownCustomers } from './access'
 import { customerRecord } from './record'
 import { methodAfterHandover } from './rules'
+import { tellGiven } from './notices'
 import { customers } from './tables'
 import { texts } from './texts'
 
@@ -27,7 +30,7 @@ const chosenCustomers = async (context: Context) => {
 
   const chosen = type === 'range' ? between(customers.id, ids[0], ids[1]) : inArray(customers.id, ids)
   const rows = await context.db
-    .select({ id: customers.id, member_id: customers.member_id })
+    .select({ id: customers.id, member_id: customers.member_id, company_name: customers.company_name })
     .from(customers)
     .where(and(chosen, ownCustomers(context)))
     .orderBy(customers.id)
@@ -36,14 +39,14 @@ const chosenCustomers = async (context: Context) => {
   return rows
 }
 
-/** The member to whom the records are given. */
-export const receivingMember = async ({ db, body }: Context) => {
-  const member_id = asId(body.member_id)
-  if (!member_id) throw invalid({ member_id: 'required' })
-  if (!(await db.$count(members, and(eq(members.id, member_id), isNull(members.deleted_at)))))
-    throw invalid({ member_id: 'missing_record' })
-  return member_id
-}
+/** For apps: what is still to be done with a customer follows him when he is given to another member. */
+export const onCustomerGiven = (
+  follow: (context: Context, customer_id: number, from: number | null, to: number) => unknown,
+) =>
+  onRecordEvent((context, { name, table, record, changes }) => {
+    const [from, to] = (changes.member_id ?? []) as [number | null, number | null]
+    if (table === customers && name === 'updated' && to) return follow(context, record.id, from, to)
+  })
 
 const task = 'reassign_customers'
 
@@ -60,6 +63,13 @@ const handOver = changeInSteps<{ ids: number[]; former: Record<number, number | 
   },
 )
 
+handsOver(async (context, from, to) => {
+  await refuseWhileRunning(context, task)
+  const rows = await context.db.select({ id: customers.id }).from(customers).where(eq(customers.member_id, from))
+  const ids = idsOf(rows) as number[]
+  await handOver(context, { ids, former: Object.fromEntries(ids.map(id => [id, from])), member_id: to })
+})
+
 export const reassignCustomers = async (context: Context) => {
   const member_id = await receivingMember(context)
   await refuseWhileRunning(context, task)
@@ -69,5 +79,10 @@ export const reassignCustomers = async (context: Context) => {
     former: Object.fromEntries(moving.map(row => [row.id, row.member_id])),
     member_id,
   })
+  tellGiven(
+    context,
+    member_id,
+    moving.map(({ company_name }) => company_name),
+  )
   return done(context, filled(goesOn ? texts.being_reassigned : texts.reassigned, { count: moving.length }))
 }

@@ -1,5 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import { post } from '../../core/endpoint'
+import './handover'
 import { importLeads } from './import'
 import { leadResource, leadsPath, reassigning } from './leads'
 import { linking } from './link'

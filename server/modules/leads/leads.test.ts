@@ -158,6 +158,22 @@ test('a referral cost is shared to the piaster among the leads it covers, and ag
   expect([await field('cost'), await field('cost', customers)]).toEqual([[10, 10, 10, 7], [100]])
 })
 
+test('a cost that was entered at the start of its period follows whoever comes in it, and a later cost stays', async () => {
+  const { owner, add, field } = await office()
+  const cost = { referral: 'Google', cost_amount: 100, from: '2020-01-01T00:00:00Z', to: '2090-01-01T00:00:00Z' }
+  await owner.post(costs, cost)
+  await add()
+  await add({ referral: 'Olx' })
+  const { id } = await add()
+  expect(await field('cost')).toEqual([50, 0, 50])
+  await owner.post(costs, { ...cost, country_code: 'SA', cost_amount: 7 })
+  await add({ country_code: 'SA' })
+  await owner.delete(`${leads}/${id}`)
+  expect(await field('cost')).toEqual([50, 0, 7])
+  await add({ company: 'Next' })
+  expect(await field('cost')).toEqual([33.34, 0, 7, 33.33])
+})
+
 test('a cost of many leads is shared to the piaster too, in steps, and by its latest amount', async () => {
   const here = await office()
   const { owner } = here

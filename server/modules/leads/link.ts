@@ -1,7 +1,7 @@
 import type { LeadDuplicate } from '@contract/leads'
 import { plainLetters } from '@contract/letters'
 import { isTruthy } from '@contract/values'
-import { sql } from 'drizzle-orm'
+import { isNotNull, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -13,6 +13,7 @@ import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { defaultCountry, firstAssignment, firstStatus, holdersOf, ofCustomers, storeCustomers } from '../customers'
 import { customerStatuses } from '../customers/tables'
+import { members } from '../team/tables'
 import { chosenLeads, leadsPath } from './leads'
 import { leadRecord } from './record'
 import { inheritedOf, leadContacts, leads, type LeadRow } from './tables'
@@ -64,19 +65,25 @@ const sortOut = async (context: Context) => {
   return { free, duplicates: [...byNumber, ...byName] }
 }
 
-/** Creates a customer from each lead, with its contacts and tags. The customer belongs to the lead's member. */
+/**
+ * Creates a customer from each lead, with its contacts and tags. The customer belongs to the lead's member, or to the caller if
+ * that one has left.
+ */
 const link = async (context: Context, candidates: Candidate[]) => {
+  const own = context.member!.id
   const rows = candidates.map(({ lead }) => lead)
   const [home, currency] = [await defaultCountry(context), await baseCurrency(context)]
   const statuses = await context.db.select().from(customerStatuses)
   const records = await leadRecord.complete(context, rows)
+  const gone = await context.db.select({ id: members.id }).from(members).where(isNotNull(members.deleted_at))
+  const hasLeft = new Set<number | null>(idsOf(gone) as number[])
   const made = await storeCustomers(
     context,
     candidates.map(({ lead, contacts }, index) => ({
       customer: {
         ...inheritedOf(lead),
         ...(!lead.sub_status_id && firstStatus(statuses, lead.status_id)),
-        ...firstAssignment(context, lead.representative_id),
+        ...firstAssignment(context, hasLeft.has(lead.representative_id) ? own : lead.representative_id),
         company_name: lead.company,
         country_code: lead.country_code ?? home,
         currency,

@@ -1,14 +1,13 @@
 import { eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
-import { now } from '../../core/dates'
 import { invalid } from '../../core/refusal'
-import { updateAll } from '../../core/rows'
 import { filled } from '../../core/texts'
 import { areaRecord } from '../common/areas'
-import { receivingMember } from '../customers'
+import { notifyMembers } from '../common/notify'
+import { receivingMember } from '../team/handover'
+import { giveLeads } from './handover'
 import { chosenLeads } from './leads'
-import { leadRecord } from './record'
 import { leads } from './tables'
 import { texts } from './texts'
 
@@ -25,7 +24,11 @@ export const reassignLeads = async (context: Context) => {
   const representative_id = await receivingMember(context)
   const own = context.can('crm_leads_update_all') ? undefined : eq(leads.representative_id, caller)
   const rows = await chosenLeads(context, own)
-  const handover = { representative_id, reassign_member_id: caller, reassigned_at: now(context) }
-  await updateAll(context, leadRecord, rows, { ...handover, ...(await newPlace(context)) })
+  await giveLeads(context, rows, representative_id, await newPlace(context))
+  if (representative_id !== caller)
+    await notifyMembers(context, [representative_id], {
+      body: filled(texts.given, { member: context.member!.name, count: rows.length }),
+      action: { route: 'crm_leads' },
+    })
   return done(context, filled(texts.reassigned, { count: rows.length }))
 }

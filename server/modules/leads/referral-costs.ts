@@ -1,7 +1,8 @@
 import { decimalsOf, minorUnits } from '@contract/money'
 import { and, between, eq, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
-import type { Context } from '../../core/context'
+import { inBackground, takeTurns, type Context } from '../../core/context'
+import { onRecordEvent } from '../../core/events'
 import type { RecordType } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
@@ -51,20 +52,23 @@ const charge = changeInSteps<Shares>(task, async (context, { ids, share, last_od
   )
 })
 
+/** What decides, beside the day, whether a cost covers a lead. */
+const narrowing = ['referral', 'marketing_provider', 'country_code'] as const
+
+const coveredBy = (cost: Cost, { table }: ReturnType<typeof typeOf>) =>
+  and(between(table.created_at, cost.from, cost.to), ...narrowing.map(name => equals(table[name], cost[name])))
+
 /**
  * Divides a cost equally among the leads or customers that it covers. If a remainder is left, the first ones get one
  * more of the smallest unit each.
  */
 const spread = async (context: Context, cost: Cost, bearer: Shares['bearer']) => {
-  const { table } = typeOf(bearer)
-  const narrowing = (['referral', 'marketing_provider', 'country_code'] as const).map(name =>
-    equals(table[name], cost[name]),
-  )
+  const type = typeOf(bearer)
   const covered = await context.db
-    .select({ id: table.id })
-    .from(table)
-    .where(and(between(table.created_at, cost.from, cost.to), ...narrowing))
-    .orderBy(table.id)
+    .select({ id: type.table.id })
+    .from(type.table)
+    .where(coveredBy(cost, type))
+    .orderBy(type.table.id)
   const ids = covered.map(({ id }) => id)
   const units = minorUnits(cost.cost_amount, await baseCurrency(context))
   await charge(context, {
@@ -76,6 +80,65 @@ const spread = async (context: Context, cost: Cost, bearer: Shares['bearer']) =>
     last_odd: ids[(units % ids.length) - 1] ?? 0,
   })
 }
+
+/** If several costs cover a lead, the one that was saved last counts. */
+const overlaid = (cost: Cost, bearer: Shares['bearer']) => {
+  const { table } = typeOf(bearer)
+  const alike = narrowing.map(name => {
+    const column = sql.identifier(name)
+    return sql`(later.${column} is null or later.${column} = ${table[name]})`
+  })
+  return sql`exists (
+    select 1 from ${leadReferralCosts} later
+    where later.id <> ${cost.id} and later.${sql.identifier(`override_${bearer}`)} and later.updated_at > ${cost.updated_at}
+      and ${table.created_at} between later."from" and later."to" and ${sql.join(alike, sql` and `)})`
+}
+
+/**
+ * Divides a cost anew because somebody has come or gone in its period. It is no change of the leads themselves: nobody has
+ * edited them.
+ */
+const divideAnew = async (context: Context, cost: Cost, bearer: Shares['bearer']) => {
+  const type = typeOf(bearer)
+  const { table } = type
+  const currency = await baseCurrency(context)
+  const units = minorUnits(cost.cost_amount, currency)
+  await context.db.execute(sql`
+    update ${table} set cost = (${units}::bigint / covered.all_of_them + (place <= ${units}::bigint % covered.all_of_them)::int)
+        / ${10 ** decimalsOf(currency)}::numeric
+    from (
+      select id, row_number() over (order by id) as place, count(*) over () as all_of_them from ${table}
+      where ${coveredBy(cost, type)}
+    ) covered
+    where covered.id = ${table.id} and not ${overlaid(cost, bearer)}`)
+}
+
+/** The moments at which somebody has come or gone, in transactions that have not ended yet. */
+const arrivals = new WeakMap<Context['db'], Date[]>()
+
+const followCosts = async (context: Context, moments: Date[]) => {
+  await takeTurns(context, task)
+  const costs = await context.db.select().from(leadReferralCosts).orderBy(leadReferralCosts.updated_at)
+  for (const cost of costs) {
+    if (!moments.some(moment => cost.from <= moment && moment <= cost.to)) continue
+    // The rest of an earlier division would count without those who have come since.
+    const own = sql`(${backgroundTasks.state}->>'cost_id')::int = ${cost.id}`
+    await context.db.delete(backgroundTasks).where(and(eq(backgroundTasks.name, task), own))
+    if (cost.override_leads) await divideAnew(context, cost, 'leads')
+    if (cost.override_customers) await divideAnew(context, cost, 'customers')
+  }
+}
+
+/** A cost is often entered when its period begins. So it follows whoever comes in it. */
+onRecordEvent((context, { name, table, record, changes }) => {
+  if (!Object.values(bearers).some(type => type.table === table)) return
+  if (name === 'updated' && !narrowing.some(field => changes[field])) return
+  const waiting = arrivals.get(context.db)
+  if (waiting) return void waiting.push(record.created_at)
+  const moments = [record.created_at as Date]
+  arrivals.set(context.db, moments)
+  context.afterCommit(() => inBackground(context, inside => followCosts(inside, moments)))
+})
 
 export const referralCosts = resource('modules/crm/lead-referral-costs', referralCostRecord, {
   // prettier-ignore

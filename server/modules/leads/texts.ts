@@ -19,6 +19,7 @@ export const texts = defineTexts({
     'بعض هؤلاء العملاء المستهدفين يحمل اسم عميل آخر أو رقم هاتفه. يرجى التحقق مرة أخرى',
   ],
   linked: ['Leads linked to new customers: {count}', 'تم ربط العملاء المستهدفين بعملاء جدد، وعددهم: {count}'],
+  given: ['{member} has given you {count} leads', 'أسند إليك {member} عملاء مستهدفين، وعددهم {count}'],
   reassigned: ['Leads reassigned: {count}', 'تمت إعادة تخصيص العملاء المستهدفين، وعددهم: {count}'],
 })
 

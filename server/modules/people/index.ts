@@ -20,7 +20,7 @@ export { daysOfMonth, tellAttendance, type EmployeeMonth, type MonthOfAttendance
 export { executes, orderKind } from './orders'
 export { changedWith, hrPath, shortDepartment } from './organization'
 export { isHimself } from './own'
-export { shiftRecord, type ShiftRow } from './shifts'
+export { shiftRecord } from './shifts'
 export { texts } from './texts'
 
 employeeOf.provide(ownEmployee)

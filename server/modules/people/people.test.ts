@@ -258,6 +258,21 @@ test('employees come out of a spreadsheet with their pay, and salaries go into o
   ])
 })
 
+test('employees who are imported twice are not doubled, and namesakes need something that tells them apart', async () => {
+  const { owner } = await office()
+  const send = async (...people: string[][]) =>
+    (await owner.post(`${at}/employees/import`, await upload([['Name', 'Hire Date', 'National ID'], ...people]))).status
+  const [ahmed, sara] = [
+    ['أحمد علي', '2024-05-11', ''],
+    ['Sara', '', '29001011234567'],
+  ]
+  expect(await send(ahmed, sara)).toBe(200)
+  expect(
+    await Promise.all([send(['احمد على', '', '']), send(['Sarah', '', sara[2]]), send(['Omar'], ['Omar'])]),
+  ).toEqual([422, 422, 422])
+  expect(await send(['أحمد علي', '2025-01-01', ''])).toBe(200)
+})
+
 test('superiors in HR’s own structure approve, and only HR executes', async () => {
   const { owner, colleague, hire, setting, team } = await office()
   const key = 'hr_view_loan_orders'

@@ -13,6 +13,10 @@ export const texts = defineTexts({
     'This employee did not work here in this month. See his dates of employment',
     'لم يكن هذا الموظف يعمل هنا في هذا الشهر. راجع تواريخ عمله',
   ],
+  known_employee: [
+    'This employee is already there. Two people of one name need different codes',
+    'هذا الموظف مسجل بالفعل. يحتاج شخصان بالاسم نفسه إلى كودين مختلفين',
+  ],
   no_employee: [
     'Your account is not linked to an employee yet. Please ask HR to link it',
     'حسابك غير مرتبط بسجل موظف. يرجى مراجعة الموارد البشرية لربطه',

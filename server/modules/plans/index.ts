@@ -1,5 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import classes from './classes'
+import './handover'
 import plans from './plans'
 import { sample } from './seed'
 import slots from './slots'

@@ -76,7 +76,7 @@ test('a member plans for himself and for those he leads, and sees no other plan'
 })
 
 test('one visit to the customer completes one day, also a day without a time, and reports count it', async () => {
-  const { here, karim, customer, plan, plan_id, slot_id, read, visit } = await planning()
+  const { here, owner, karim, customer, plan, plan_id, slot_id, read, visit } = await planning()
   const [call_id, phoned] = [await visit(), await visit({ is_visit: false })]
   const elsewhere = await visit({ customer_id: await customer('Other', karim) })
   const link = async (day: number, call_id: unknown) => (await plan(karim, { plan_id, day, call_id })).status
@@ -87,7 +87,7 @@ test('one visit to the customer completes one day, also a day without a time, an
   expect((await karim.delete(`${path}/${plan_id}/slots/${slot_id}`)).status).toBe(409)
   expect((await read()).slots[1]).toMatchObject({ day: 5, call_id, starts_at: null })
 
-  await karim.post('modules/crm/customers/classes', { name: 'A', visit_standard: 4 })
+  await owner.post('modules/crm/customers/classes', { name: 'A', visit_standard: 4 })
   expect((await karim.get('modules/crm/customers/classes?search=a')).body.data).toEqual([
     { name: 'A', visit_standard: 4 },
   ])

@@ -17,6 +17,7 @@ import { ownCustomers } from '../customers'
 import { customers } from '../customers/tables'
 import { byChosenMembers, recordAccess, withinFilters } from '../team/access'
 import { memberName } from '../team/member-name'
+import { visitingMember } from './facts'
 import { planRecord, visitedCustomer } from './record'
 import { actionPlans, actionPlanSlots } from './tables'
 import { texts } from './texts'
@@ -116,7 +117,7 @@ const monthlySlots = async (context: Context) => {
     sql`select ${actionPlanSlots.id}, plan_id, day, planned_on, starts_at, call_id,
       json_build_object('id', ${customers.id}, 'company_name', company_name) as customer,
       period_date as plan_period_date, approval_member_id as plan_approval_member_id,
-      json_build_object('id', ${actionPlans.member_id}, 'name', ${memberName(actionPlans.member_id)}) as plan_member
+      json_build_object('id', ${visitingMember}, 'name', ${memberName(visitingMember)}) as plan_member
     from ${actionPlanSlots} join ${actionPlans} on ${actionPlans.id} = plan_id
       join ${customers} on ${customers.id} = customer_id
     where ${and(ofMonth, visiblePlans(context), askedCustomers(context))}

@@ -26,6 +26,8 @@ export const actionPlanSlots = table(
     day: integer().notNull(),
     planned_on: day().notNull(),
     starts_at: moment(),
+    /** The member who had planned it, if the plan has gone to a colleague since. */
+    member_id: ref(() => members),
     /** The visit that took place. */
     call_id: ref(() => calls, 'set null'),
   },

@@ -6,7 +6,7 @@ import type { Context } from '../../core/context'
 import type { FieldErrors } from '../../core/refusal'
 import { during, enteredBy, matches, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
-import { contactLines, defaultCountry, faultOfCustomer, readPhone } from '../customers'
+import { contactLines, defaultCountry, faultOfCustomer, historyOf, readPhone } from '../customers'
 import { attachFiles, faultOfFileCount } from '../files/record'
 import { projectRecord } from './record'
 import { projectContacts, projects, type ProjectRow } from './tables'
@@ -64,6 +64,7 @@ export const projectResource = resource(projectsPath, projectRecord, {
   fields: [...projectFields, 'area_id', 'customer_id'],
   lines: { contacts: contactLines(projectContacts, 'project_id', { optional: true }) },
   member: 'member_id',
+  alsoRead: context => historyOf(context, projects),
   rights: { delete: 'crm_delete_projects' },
   search: ['name'],
   filters: ['customer_id', 'area_id', 'type', 'status', 'state'],

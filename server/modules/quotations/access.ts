@@ -4,6 +4,7 @@ import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import type { Access } from '../../core/endpoint'
 import { recordsToApprove } from '../approvals/record'
+import { historyOf } from '../customers'
 import { byChosenMembers, byLedMembers } from '../team/access'
 import { commentTags, memberComments } from '../team/tables'
 import { quotationParticipants, customerQuotations as quotations } from './tables'
@@ -11,7 +12,10 @@ import { quotationParticipants, customerQuotations as quotations } from './table
 /** Quotations belong to the CRM, but can also be used as a separate app. */
 export const eitherApp = { app: ['crm', 'quotations'] } satisfies Access
 
-/** Quotations of members whom the caller leads, and those that he has written, takes part in, or has to approve. */
+/**
+ * Quotations of members whom the caller leads, and those that he has written, takes part in, or has to approve. Those for
+ * customers whom he looks after he can read.
+ */
 const concerning = (context: Context, purpose: Purpose) => {
   const own = context.member!.id
   const led = byLedMembers(context, quotations.member_id, keysToSeeAll('crm', purpose))
@@ -20,8 +24,10 @@ const concerning = (context: Context, purpose: Purpose) => {
     .from(quotationParticipants)
     .where(eq(quotationParticipants.member_id, own))
   const toApprove = recordsToApprove(context, modelClass.customerQuotation)
+  const history = purpose === 'view' ? historyOf(context, quotations) : undefined
   return (
-    led && or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), inArray(quotations.id, toApprove))
+    led &&
+    or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), inArray(quotations.id, toApprove), history)
   )
 }
 

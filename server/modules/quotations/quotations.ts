@@ -171,6 +171,7 @@ export default [
     methods: ['list'],
     fields: [],
     scope: visibleQuotations,
+    hasReaders: true,
     filters: ['id', 'customer_id', 'project_id', 'call_id', 'stage', 'status', 'tag'],
     where: quotationFilters,
   }),
@@ -179,5 +180,6 @@ export default [
     methods: ['get'],
     fields: [],
     scope: discussedQuotations,
+    hasReaders: true,
   }),
 ]

@@ -4,16 +4,22 @@ import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { visibleRecord } from '../../core/visible-record'
 import { recordsToApprove } from '../approvals/record'
+import { historyOf } from '../customers'
 import { byChosenMembers, byLedMembers } from '../team/access'
 import { salesOrders, type OrderRow } from './tables'
 
-/** Members can see an order if they may see its member's records. Those who have to approve it can only read it. */
+/**
+ * Members can see an order if they may see its member's records. Those who have to approve it, and those who look after its
+ * customer, can only read it.
+ */
 export const visibleOrders = (context: Context, purpose: Purpose = 'view') => {
   const asked = recordsToApprove(context, modelClass.salesOrder)
   const keys = [...keysToSeeAll('common', purpose), 'common_sales_orders_create_all']
   const allowed = byLedMembers(context, salesOrders.member_id, keys)
   const wanted = byChosenMembers(context, salesOrders.member_id)
-  return and(allowed && (purpose === 'view' ? or(allowed, inArray(salesOrders.id, asked)) : allowed), wanted)
+  const read =
+    purpose === 'view' && allowed && or(allowed, inArray(salesOrders.id, asked), historyOf(context, salesOrders))
+  return and(read || allowed, wanted)
 }
 
 export const visibleOrder = async (context: Context, id: unknown, options?: { hold?: boolean; toChange?: boolean }) =>

@@ -1,4 +1,5 @@
 import { sql, type SQLWrapper } from 'drizzle-orm'
+import { today } from '../../core/dates'
 import { fact } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
 import { actions } from '../calls'
@@ -17,12 +18,15 @@ const monthColumns = {
   month: sql`to_char(months.start, 'YYYY-MM')`,
 }
 
-/** A month that belongs only partly to the period counts as a whole. */
-const ofMonths = ({ member, days: { first, last } }: ReportScope) => sql`
+/**
+ * A month that belongs only partly to the period counts as a whole. Months to come count only if the period names them:
+ * there is nothing yet to compare them with.
+ */
+const ofMonths = ({ member, days: { first, last }, context }: ReportScope) => sql`
   cross join generate_series(${targets.start_date}::timestamp, ${targets.end_date}::timestamp, '1 month') months (start)
   where ${member(targets.representative_id)}
     ${first ? sql`and months.start + interval '1 month' > ${first}::date` : undefined}
-    ${last ? sql`and months.start <= ${last}::date` : undefined}`
+    and months.start <= ${last ?? today(context)}::date`
 
 /** One row for each month of a target, with an equal part of its goals. */
 export const goals = (scope: ReportScope) =>

@@ -57,7 +57,7 @@ const office = async () => {
 }
 
 test('targets carry what was done in their months, and the totals count each sale once', async () => {
-  const { owner, seller, work, aim } = await office()
+  const { owner, seller, work, aim, ...here } = await office()
   await work(1, '2024-01-31T12:00:00Z')
   await work(2, '2024-02-10T12:00:00Z')
   await work(4, '2024-04-01T12:00:00Z')
@@ -67,7 +67,11 @@ test('targets carry what was done in their months, and the totals count each sal
   const { id } = await saveRule({ id: 'new-1', type: 'sales_percent', amount: 1 })
   await saveRule({ id, amount: 5 })
   await aim('2024-01', '2024-03', { schema_id: schema.id })
-  await aim('2024-02')
+  // Kept from before members had only one target a month.
+  const older = (await aim('2024-04')).body.data
+  await asOwner(here, ({ db }) =>
+    db.execute(sql`update targets set start_date = '2024-02-01', end_date = '2024-02-29' where id = ${older.id}`),
+  )
 
   const { data, extra } = (await owner.get(`${targets}?per_page=2`)).body
   expect(data).toMatchObject([
@@ -109,6 +113,23 @@ test('the reports set whole months against an even part of the goals', async () 
   const sold = (total_quantity: number) => [{ representative_id: karim.id, item_id: item.id, total_quantity }]
   expect(await ofItems('month[month]=1&month[year]=2024')).toEqual([3, sold(1)])
   expect(await ofItems()).toEqual([9, sold(3)])
+})
+
+test('a member has one target a month, and months to come count only where they are asked for', async () => {
+  const { owner, karim, seller, work, aim } = await office()
+  const year = new Date().getFullYear()
+  const answers = await Promise.all([aim('2024-01', '2024-03'), aim('2024-03', '2024-04')])
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 422])
+  expect((await aim('2024-02')).body.errors.start_date[0]).toContain('2024/02')
+  const other = (await aim('2024-02', '2024-02', { representative_id: (await seller()).id })).body.data
+  expect((await owner.put(`${targets}/${other.id}`, { representative_id: karim.id })).status).toBe(422)
+
+  await work(1)
+  await aim(`${year + 1}-01`, `${year + 1}-12`)
+  const goals = async (query = '') =>
+    (await karim.get(`${reports}/target-progress?${query}`)).body.data.map((row: any) => row.target_sales)
+  expect(await goals()).toEqual([900])
+  expect(await goals(`date_range[]=${year + 1}-01-01&date_range[]=${year + 1}-02-28`)).toEqual([150])
 })
 
 test('a goal that follows item prices is theirs, and a period stays as it was saved', async () => {

@@ -3,7 +3,7 @@ import { commissionOf, mostTargetMonths } from '@contract/targets'
 import { exactSum, sumOf } from '@contract/values'
 import { and, asc, desc, eq, gte, isNull, lte, sql, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
-import type { Context } from '../../core/context'
+import { takeTurns, type Context } from '../../core/context'
 import { today } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
 import type { SheetColumn } from '../../core/export'
@@ -13,6 +13,7 @@ import type { Sent } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { updateAll } from '../../core/rows'
+import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { items } from '../items/tables'
 import { settingValue } from '../settings/values'
@@ -29,6 +30,8 @@ export const managing = { create: manage, update: manage, delete: manage } as co
 
 export const belowZero = <Name extends string>(values: { [K in Name]?: number | null }, names: Name[]): FieldErrors =>
   Object.fromEntries(names.filter(name => Number(values[name]) < 0).map(name => [name, 'wrong']))
+
+const monthText = (day: string) => day.slice(0, 7).replace('-', '/')
 
 const overlapping = (days?: Days) => days && and(gte(targets.end_date, days[0]), lte(targets.start_date, days[1]))
 
@@ -57,6 +60,18 @@ const completeTarget = async (context: Context, values: Partial<TargetRow>, befo
     values.call_sales_goal = await worthOfItems(context, before?.id)
 }
 
+/** A second target for the same month would count as much again, in his goal and in his commission. */
+const monthWithTarget = async (context: Context, representative_id: number, days: Days) => {
+  await takeTurns(context, `targets of ${representative_id}`)
+  const [found] = await context.db
+    .select()
+    .from(targets)
+    .where(and(eq(targets.representative_id, representative_id), overlapping(days)))
+    .orderBy(targets.start_date)
+    .limit(1)
+  return found && monthText(found.start_date > days[0] ? found.start_date : days[0])
+}
+
 const checkTarget = async (context: Context, values: Readonly<Partial<TargetRow>>, before?: TargetRow) => {
   const errors = belowZero(values, ['call_goal', 'call_sales_goal'])
   const { start_date, end_date } = values
@@ -65,9 +80,10 @@ const checkTarget = async (context: Context, values: Readonly<Partial<TargetRow>
   else if (parseInt(end_date) - parseInt(start_date) > mostYears) errors.end_date = 'wrong'
 
   const member = values.representative_id
-  if (member && member !== before?.representative_id && !(await isLed(context, member)))
-    errors.representative_id = texts.not_led
-  return errors
+  if (!member || member === before?.representative_id || Object.keys(errors).length) return errors
+  if (!(await isLed(context, member))) return { representative_id: texts.not_led }
+  const taken = await monthWithTarget(context, member, [start_date!, end_date!])
+  return taken ? { [before ? 'representative_id' : 'start_date']: filled(texts.has_target, { month: taken }) } : {}
 }
 
 const totals = async (context: Context, where?: SQL) => {
@@ -80,10 +96,9 @@ const totals = async (context: Context, where?: SQL) => {
 
 const sheet = async (context: Context): Promise<SheetColumn[]> => {
   const [method, currency] = [await settingValue(context, 'crm', 'commission_method'), await baseCurrency(context)]
-  const month = (day: string) => day.slice(0, 7).replace('-', '/')
   return [
     { key: 'member', value: target => target.representative },
-    { key: 'date', value: target => `${month(target.start_date)} - ${month(target.end_date)}` },
+    { key: 'date', value: target => `${monthText(target.start_date)} - ${monthText(target.end_date)}` },
     { key: 'call_goal' },
     { key: 'call_sales_goal' },
     { key: 'sales', amount: true, value: target => target.call_sales_amounts.total_sales },

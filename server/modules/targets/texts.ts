@@ -2,6 +2,7 @@ import { defineTexts, type Words } from '../../core/texts'
 
 export const texts = defineTexts({
   ends_too_early: ['The end must not come before the start', 'يجب ألا تسبق النهاية البداية'],
+  has_target: ['This member already has a target for {month}', 'لهذا العضو هدف مسجل بالفعل لشهر {month}'],
   not_led: ['You can set targets only for members whom you lead', 'لا يمكنك تحديد أهداف إلا للأعضاء الذين تقودهم'],
 })
 

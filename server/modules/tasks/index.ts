@@ -1,4 +1,5 @@
 import { defineApp } from '../../core/app-module'
+import './handover'
 import './notices'
 import board from './board'
 import classes from './classes'

@@ -3,6 +3,7 @@ import { defineApp } from '../../core/app-module'
 import { recordAccess, withinFilters } from './access'
 import appointments from './appointments'
 import comments from './comments'
+import handover from './handover'
 import memberImport from './member-import'
 import notes from './notes'
 import permissionSets from './permission-sets'
@@ -16,6 +17,7 @@ visibility.provide({ recordAccess, withinFilters })
 const endpoints = [
   ...memberImport,
   ...staff,
+  ...handover,
   ...teams,
   ...permissionSets,
   ...notes,

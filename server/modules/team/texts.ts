@@ -11,6 +11,10 @@ export const texts = defineTexts({
     'You cannot put people under your own lead. Please ask the owner or an administrator',
     'لا يمكنك وضع أعضاء آخرين تحت قيادتك. يرجى طلب ذلك من المالك أو من مدير النظام',
   ],
+  work_given: [
+    '{member} has given you the customers and the open work of {colleague}',
+    'أسند إليك {member} عملاء {colleague} وأعماله المفتوحة',
+  ],
   whatsapp_not_connected: ['Your WhatsApp channel is not connected', 'قناة واتساب الخاصة بك غير متصلة'],
   message_stored: ['The message is in the outbox', 'الرسالة في صندوق الصادر'],
 })

@@ -72,7 +72,7 @@ export const useCrmMeetingsStore = appStore(
   { meeting_rooms: collection<CrmMeetingRoom>({ path: '/rooms' }) },
   ({ meeting_rooms: rooms }) => ({
     fetchMeetingRoomAppointments: (id: Id, params?: AnyRecord) => rooms.at(`/${id}/appointments`).fetch(params, true),
-    checkMeetingRoomAppointmentsDate: (id: Id, body: { date: string }) =>
+    checkMeetingRoomAppointmentsDate: (id: Id, body: { date: string; customer_id?: number }) =>
       rooms.send<{ available: boolean }>(`/${id}/appointments`, body),
   }),
 )
