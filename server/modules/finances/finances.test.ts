@@ -93,6 +93,26 @@ test('money leaves a foreign wallet at what it came in for on average, whenever 
   expect(await trialBalance(here)).not.toHaveProperty('exchange')
 })
 
+test('dollars that move on into another box are still worth what they were', async () => {
+  const here = await withTreasury()
+  const { owner, open, dollar } = here
+  for (const [rate, day] of [
+    [51.37, '2026-01-01'],
+    [49.83, '2026-02-01'],
+  ] as const)
+    await dollar(rate, day)
+  const [till, safe] = [
+    await open({ name: 'Till', currency: 'USD', opening_balance: 0 }),
+    await open({ name: 'Safe', currency: 'USD', opening_balance: 0 }),
+  ]
+  const [from, to] = [{ treasury_id: till.id }, { ga_account_code: safe.account.code }]
+  await owner.create(expenses, { ...from, ...to, amount: 400, paid_at: '2026-02-10' })
+  await owner.create(revenues, { ...from, amount: 1000, paid_at: '2026-01-10' })
+  const balances = await trialBalance(here)
+  expect(balances).toMatchObject({ Till: 30_822, Safe: 20_548 })
+  expect(balances).not.toHaveProperty('exchange')
+})
+
 test('what a customer has paid in advance settles his invoice without a rest in the company’s currency', async () => {
   const here = await withTreasury()
   const { owner, dollar } = here
