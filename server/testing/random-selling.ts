@@ -1,12 +1,13 @@
 import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
 import type { Tools } from './random-tools'
+import { upload } from './spreadsheets'
 
 const day = 86_400_000
 
 /** Further operations of the random trade: everything from an offer to the last payment. */
 export const sellingOperations = (tools: Tools) => {
-  const { made, chance, pick, some, figure, date, money, method, on, send, soldLine, customers } = tools
+  const { made, chance, pick, some, figure, date, money, method, on, send, soldLine, customers, parties } = tools
   const isOpenSale = ({ type, is_draft, is_canceled }: any) => type === 'invoices' && !is_draft && !is_canceled
   const payable = ({ model_name, id }: any) => ({ payable_type: model_name, payable_id: id })
   const totalOf = (document: any): number => document.currency_total ?? document.currency_sales
@@ -151,6 +152,28 @@ export const sellingOperations = (tools: Tools) => {
         ...(chance(0.3) && { discount_type: 'flat_rate' }),
       }),
     ),
+    // Opening balances, money on account and money that is given back: all of it on the customer's account.
+    async () => {
+      const balance = figure(900) * pick([1, 1, -1])
+      return send(
+        'post',
+        'openingBalances',
+        [],
+        await upload([
+          ['customer', 'opening_balance'],
+          [pick(customers).id, balance],
+        ]),
+      )
+    },
+    ...(['revenues', 'expenses'] as const).map(kind => () => {
+      const paid = { ga_account_code: pick(parties), amount: figure(300), paid_at: date() }
+      return send('post', kind, [], { ...money(), ...method(), ...paid })
+    }),
+    // Forms are saved again without a change.
+    ...(['orders', 'revenues', 'expenses', 'installments'] as const).map(kind =>
+      on(kind, record => send('put', kind, [record.id], record)),
+    ),
+    on('invoices', sold => send('post', 'invoices', [sold.id], sold)),
     on('quotations', ({ id }) => send('put', 'quotations', [id], { status: pick(['accepted', 'refused']) })),
   ]
 }

@@ -20,6 +20,7 @@ export const paths = {
   depreciations: 'modules/ams/assets',
   assetOperations: 'modules/ams/assets',
   quotations: 'modules/crm/customer-quotations',
+  openingBalances: `${resources}/customers/import-opening-balance`,
 }
 
 type Kind = keyof typeof paths
@@ -40,6 +41,8 @@ export interface Tools<Own extends string = never> {
   branches: { id: number }[]
   warehouses: Made[]
   customers: { id: number }[]
+  /** The codes of their accounts. */
+  parties: string[]
   suppliers: { id: number }[]
   items: Made[]
   /** Ids of the standard accounts. */

@@ -1,9 +1,11 @@
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
+import { eq } from 'drizzle-orm'
 import { expect } from 'vitest'
 import { asOwner } from '../core/callers'
 import { fixedRandom } from '../core/seeding'
-import { standardAccounts } from '../modules/books'
+import { openAccounts, standardAccounts } from '../modules/books'
+import { accounts } from '../modules/books/tables'
 import { areas, branches } from '../modules/common/tables'
 import { customers } from '../modules/customers/tables'
 import { suppliers } from '../modules/suppliers/tables'
@@ -82,7 +84,12 @@ const smallCompany = async (base: Currency) => {
     await add(paths.notes, { type: 'opening_stock', warehouse_id: warehouse.id, date: daysAgo(100), items: lines })
     warehouses.push(warehouse)
   }
-  return { here, ...known, items, warehouses }
+  const parties = await asOwner(here, async context => {
+    await openAccounts(context, modelClass.customer)
+    const found = await context.db.select().from(accounts).where(eq(accounts.targetable_type, modelClass.customer))
+    return found.map(({ code }) => code)
+  })
+  return { here, ...known, items, warehouses, parties }
 }
 
 /**
@@ -92,7 +99,7 @@ const smallCompany = async (base: Currency) => {
 export const randomTrade = async (seed: number) => {
   // Every fifth company has a currency with three decimals.
   const base = seed % 5 ? 'EGP' : 'JOD'
-  const { here, chart, branches, customers, suppliers, items, warehouses } = await smallCompany(base)
+  const { here, chart, branches, customers, parties, suppliers, items, warehouses } = await smallCompany(base)
   const random = fixedRandom(seed)
   const chance = (share: number) => random() < share
   const pick = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]
@@ -217,6 +224,7 @@ export const randomTrade = async (seed: number) => {
     branches,
     warehouses,
     customers,
+    parties,
     suppliers,
     items,
     chart,

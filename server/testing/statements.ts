@@ -37,8 +37,10 @@ export const agreeingStatements = async ({ owner }: { owner: Caller }, filters =
 
   // Reads small pages, so that some accounts are split between two pages.
   const ledger = new Map<number, number[]>()
+  let told = { debit: 0, credit: 0 }
   for (let page = 1, last = 1; page <= last; page++) {
-    const { accounts, transactions } = await read('ledger', `page=${page}&per_page=7`)
+    const { accounts, totals, transactions } = await read('ledger', `page=${page}&per_page=7`)
+    told = totals
     for (const { id, before_balance } of accounts)
       if (!ledger.has(id)) ledger.set(id, net(before_balance, 'currency_total_'))
     for (const line of transactions.data) ledger.get(line.account_id)!.push(...net(line, 'currency_'))
@@ -47,6 +49,9 @@ export const agreeingStatements = async ({ owner }: { owner: Caller }, filters =
   expect(new Map([...ledger].map(([id, amounts]) => [id, exactSum(amounts)]))).toEqual(
     new Map([...trial].map(([id, { closing }]) => [id, closing])),
   )
+
+  const moved = exactSum([...trial.values()].map(({ moved }) => moved))
+  expect(exactSum([told.debit, -told.credit])).toBe(moved)
 
   const { incomeAccounts, expenseAccounts } = await read('income-statement')
   const { assets, opponents, cnpr, income, expenses } = await read('balance-sheet')

@@ -81,7 +81,10 @@ const agreements: Agreement[] = [
     ...['members', 'clients'].map(by => `${by}-net-profit data.*.total_sales`),
     'items-net-profit data.*.total_price',
   ]],
-  ['profit', 720, 520, ['members', 'clients', 'items'].map(by => `${by}-net-profit data.*.net_profit`)],
+  ['profit', 720, 520, [
+    'dashboard salesStatistics.*.profit',
+    ...['members', 'clients', 'items'].map(by => `${by}-net-profit data.*.net_profit`),
+  ]],
   ['what is due', 712, 712, [
     'dashboard salesStatistics.*.due_amount',
     'member-client-sales reports.data.*.total_sales_due_amount',

@@ -24,6 +24,7 @@ const ofOrders = {
   sales_amount: besideOverdue('sales'),
   returned_amount: besideOverdue('returned'),
   total_cost: besideOverdue('cost'),
+  profit: besideOverdue('profit'),
   due_amount: besideOverdue('due'),
   overdue: measures.overdue,
 }
@@ -52,7 +53,7 @@ export const dashboard = crmFigures('dashboard', async scope => {
     salesOverDueCollection: sumOf(orders, 'overdue'),
     salesStatistics: orders
       .map(({ overdue: _, ...sold }) => sold)
-      .filter(sold => sold.sales_amount || sold.total_cost || sold.due_amount),
+      .filter(sold => sold.sales_amount || sold.total_cost || sold.profit || sold.due_amount),
     clients: { contacted: { total: contacted }, not_contacted: { total: clients - contacted } },
     leads: { fresh: { total_cost: found.freshCost }, old: { total_cost: found.oldCost } },
     monthlySales: await daysOfThisMonth(scope, { sales_amount: measures.sales }),

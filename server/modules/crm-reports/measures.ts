@@ -101,5 +101,5 @@ export const measures = {
  * Sales, returns, cost or due for reports that also show what is overdue. Those have to read all orders anyway, so
  * these figures are taken from the same rows.
  */
-export const besideOverdue = (word: 'sales' | 'returned' | 'cost' | 'due') =>
+export const besideOverdue = (word: 'sales' | 'returned' | 'cost' | 'profit' | 'due') =>
   measure(everSold, order => sum(order[word], order.is_of_period))

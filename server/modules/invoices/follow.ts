@@ -12,6 +12,7 @@ import { collect, collectInCash, followDate, forgetCash, installmentsOf, syncPay
 import { keepUnitsFree, syncInvoicedOrder } from '../sales'
 import { automaticNoteOf, movedFor, moveWhatIsOpen } from '../stock'
 import { stockTransactions } from '../stock/tables'
+import { costAsMoved } from './costs'
 import { findInvoice, isPublished, postInvoice, returnsOf } from './documents'
 import { invoiceLines, invoiceReference, type InvoiceLine } from './lines'
 import { invoiceItems, type InvoiceRow } from './tables'
@@ -127,4 +128,6 @@ export const followInvoice = async (
       await syncPayable(context, invoiceReference(sale.id))
     }
   if (before || wishes.moveGoods) await followStock(context, invoice, wishes)
+  if (before || wishes.moveGoods || invoice.sales_order_id)
+    Object.assign(invoice, (await costAsMoved(context, [invoice.id])).get(invoice.id))
 }

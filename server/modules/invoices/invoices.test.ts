@@ -14,7 +14,7 @@ import { soldLines } from '../accounting'
 import { customers } from '../customers/tables'
 import { saveExpense } from '../payments'
 import { settings } from '../settings/tables'
-import { moveStock } from '../stock'
+import { moveStock, setReceiptCosts } from '../stock'
 import { stockTransactions, warehouses } from '../stock/tables'
 import { warehouseMembers } from '../warehouses/tables'
 
@@ -262,6 +262,28 @@ test('what comes back piece by piece leaves no cent behind, in no currency', asy
   }
   expect((await read(sale.id)).balance).toMatchObject({ returned: sale.currency_total, due: 0, status: 'paid' })
   expect(await trialBalance(here)).not.toHaveProperty('Lotus')
+})
+
+test('a sale costs what its goods were worth in stock, also when that is known later', async () => {
+  const { here, warehouse, item, sell, read, change, chairs } = await shop()
+  const delivered = { warehouse_id: warehouse.id, validate_wsm_stock: true }
+  expect(await sell({ items: chairs(2, { currency_cost: 1 }) })).toMatchObject({ total_cost: 2 })
+  const sale = await sell({ ...delivered, items: chairs(10, { currency_cost: 1 }) })
+  expect(sale).toMatchObject({ total_cost: 600, items: [{ cost: 60 }] })
+  const back = { type: 'bounce_invoice', reference_id: sale.id, items: [{ ...sale.items[0], quantity: 4 }] }
+  const returned = await sell({ ...delivered, ...back })
+
+  // The chairs turn out to have cost 90 each.
+  await asOwner(here, async context => {
+    const [{ id }] = await context.db
+      .select()
+      .from(stockTransactions)
+      .where(eq(stockTransactions.type, 'opening_stock'))
+    await setReceiptCosts(context, id, new Map([[item.id, 90]]))
+  })
+  expect([await read(sale.id), await read(returned.id)]).toMatchObject([{ total_cost: 900 }, { total_cost: 360 }])
+  const changed = await change(returned.id, { items: [{ ...returned.items[0], currency_cost: 60 }] })
+  expect(changed.body.data).toMatchObject({ total_cost: 360, items: [{ cost: 90 }] })
 })
 
 test('a credit note below the price that was paid lowers it, and the customer keeps the goods', async () => {

@@ -24,9 +24,10 @@ export const cashFlowRows = ({ data }: AnswerOf<typeof cashFlow>): CashFlowRow[]
   const [start, came, left] = [added(treasuryStart, bankStart), added(treasuryIn, bankIn), added(treasuryOut, bankOut)]
   const less = left.map(amount => -amount)
   const summed = (months: number[]) => ({ months, total: exactSum(months) })
-  // The balance at the beginning of the year counts once. Later opening balances only repeat the result of the months
-  // before.
-  const fromStart = (months: number[]) => ({ months: added(start, months), total: exactSum([start[0], ...months]) })
+  // A month begins with what the months before have left, which counts once, and with the balances of new wallets.
+  const end = added(treasuryEnd, bankEnd)
+  const brought = exactSum(start.flatMap((amount, index) => (index ? [amount, -end[index - 1]] : [amount])))
+  const fromStart = (months: number[]) => ({ months: added(start, months), total: exactSum([brought, ...months]) })
   return [
     { label: 'ga.treasury_opening_balance', months: treasuryStart },
     { label: 'ga.bank_opening_balance', months: bankStart },
@@ -40,6 +41,6 @@ export const cashFlowRows = ({ data }: AnswerOf<typeof cashFlow>): CashFlowRow[]
     { label: 'ga.closing_balance_total', ...fromStart(added(came, less)), tone: 'subtotal' },
     { label: 'ga.treasury_closing_balance', months: treasuryEnd, total: '--' },
     { label: 'ga.bank_closing_balance', months: bankEnd, total: '--' },
-    { label: 'ga.closing_balance_total', months: added(treasuryEnd, bankEnd), tone: 'subtotal' },
+    { label: 'ga.closing_balance_total', months: end, tone: 'subtotal' },
   ]
 }

@@ -41,10 +41,11 @@ test('a final balance stands on the side of its account, also below zero', () =>
   ])
 })
 
-test('a further page of the ledger goes on with the balance of its account', () => {
-  const account = (id: number, is_debtor: boolean) => ({
+test('the ledger goes on with the balance of its account, and its subtotals count what is not loaded yet', () => {
+  const account = (id: number, is_debtor: boolean, debit: number, credit: number) => ({
     id,
     is_debtor,
+    turnover: { debit, credit },
     before_balance: { currency_total_debit: 100, currency_total_credit: 30 },
   })
   const line = (account_id: number, currency_debit: number, currency_credit: number) => ({
@@ -52,13 +53,16 @@ test('a further page of the ledger goes on with the balance of its account', () 
     currency_debit,
     currency_credit,
   })
-  const first = answer({ accounts: [account(1, true)], transactions: { data: [line(1, 5, 0)] } })
+  const totals = { debit: 5, credit: 100, balance: 65 }
+  const first = answer({ accounts: [account(1, true, 5, 20)], totals, transactions: { data: [line(1, 5, 0)] } })
   const next = answer({
-    accounts: [account(1, true), account(2, false)],
+    accounts: [account(1, true, 5, 20), account(2, false, 0, 80)],
+    totals,
     transactions: { data: [line(1, 0, 20), line(2, 0, 80)] },
   })
-  const balances = ledgerRows(withNextPage(first, next)).flatMap(row => row.final_balance ?? [])
-  expect(balances).toEqual([70, 75, 55, 55, -70, 10, 10, 65])
+  const balances = (ledger: typeof first) => ledgerRows(ledger).flatMap(row => row.final_balance ?? [])
+  expect(balances(first)).toEqual([70, 75, 55, 65])
+  expect(balances(withNextPage(first, next))).toEqual([70, 75, 55, 55, -70, 10, 10, 65])
 })
 
 test("the year's cash begins with its first opening balance only", () => {

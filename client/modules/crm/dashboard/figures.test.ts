@@ -1,16 +1,17 @@
 import { expect, test } from 'vitest'
 import { dayCount, salesFigures } from './figures'
 
-test('gross profit takes off what has come back, and the costs of cash and installment sales only', () => {
+test('sales are parted by how they are paid', () => {
   const rows = (['cash', 'installment', 'supply_order', 'bank_fund'] as const).map((payment_type, index) => ({
     payment_type,
     country_code: 'EG',
     sales_amount: 100.1 * 10 ** index,
     returned_amount: 1,
     total_cost: 60,
+    profit: 30,
     due_amount: index,
   }))
-  expect(salesFigures(rows)).toMatchObject({ total: 111_211.1, nonCash: 111_111, grossProfit: 111_087.1, due: 6 })
+  expect(salesFigures(rows)).toMatchObject({ total: 111_211.1, nonCash: 111_111, grossProfit: 120, due: 6 })
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { exactSum, sumOf } from '@contract/values'
+import { sumOf } from '@contract/values'
 import type { dashboard } from '@server/modules/crm-reports/dashboard'
 import dayjs, { type ConfigType } from 'dayjs'
 import type { AnswerOf } from '@/components/report/use-report'
@@ -23,8 +23,7 @@ export const salesFigures = (rows: CrmDashboardData['salesStatistics']) => {
     bankFunds: sales('bank_fund'),
     cashCost: cost('cash'),
     installmentCost: cost('installment'),
-    /** Costs for supply orders and bank funds are deliberately not subtracted, but returned goods are. */
-    grossProfit: exactSum([total, -returned, -cost('cash', 'installment')]),
+    grossProfit: sumOf(rows, 'profit'),
     due: sumOf(rows, 'due_amount'),
   }
 }

@@ -41,7 +41,13 @@ const askedLines = (scope: ReportScope) => {
   )
 }
 
-interface Placed extends LedgerAccount {
+/** What was booked in the period, in the company's currency or in the one that is asked for. */
+interface Turnover {
+  debit: number
+  credit: number
+}
+
+interface Placed extends LedgerAccount, Turnover {
   /** Which of its lines the page holds. */
   skipped: number
   taken: number
@@ -53,23 +59,33 @@ interface Placed extends LedgerAccount {
  */
 const accountsInPage = async (scope: ReportScope, { offset, per_page }: Part) => {
   const [start, end] = [sql`${offset}::int`, sql`${offset + per_page}::int`]
-  const inPeriod = sql`count(*) filter (where not ${scope.before(journalLines.date)}) as lines`
+  const earlier = scope.before(journalLines.date)
+  const [debit, credit] = ['debit', 'credit'].map(side =>
+    sql.raw(scope.context.query.currency ? side : `currency_${side}`),
+  )
+  const sums = sql`count(*) filter (where not ${earlier}) as lines, coalesce(sum(${debit}) filter (where not ${earlier}), 0) as debit,
+    coalesce(sum(${credit}) filter (where not ${earlier}), 0) as credit, coalesce(sum(${debit} - ${credit}) filter (where ${earlier}), 0) as before`
   const until = sql`${scope.until(journalLines.date)} and ${askedLines(scope)}`
-  const found = await scope.rows(sql<Placed & { in_page: boolean; total: number }>`
+  const found = await scope.rows(sql<
+    Placed & { in_page: boolean; total: number; totals: Turnover & { balance: number } }
+  >`
     with placed as (
-      select id, code, ${accountName(scope.context)} as name, is_debtor, lines, row_number() over (order by code) as place,
-        sum(lines) over (order by code) - lines as first, sum(lines) over () as total
-      from ${sumsByAccount(inPeriod, until, bookedLines(scope))} counted join ${accounts} on id = account_id
+      select id, code, ${accountName(scope.context)} as name, is_debtor, lines, debit, credit, row_number() over (order by code) as place,
+        sum(lines) over (order by code) - lines as first, sum(lines) over () as total,
+        jsonb_build_object('debit', sum(debit) over (), 'credit', sum(credit) over (),
+          'balance', sum((before + debit - credit) * case when is_debtor then 1 else -1 end) over ()) as totals
+      from ${sumsByAccount(sums, until, bookedLines(scope))} counted join ${accounts} on id = account_id
     ), paged as (
       select *, case when lines > 0 then first < ${end} and first + lines > ${start}
         else greatest(least(first, total - 1), 0) >= ${start} and greatest(least(first, total - 1), 0) < ${end} end as in_page
       from placed
     )
-    select id, code, name, is_debtor, in_page, total, greatest(${start} - first, 0) as skipped,
+    select id, code, name, is_debtor, debit, credit, in_page, total, totals, greatest(${start} - first, 0) as skipped,
       least(first + lines, ${end}) - greatest(first, ${start}) as taken
     from paged where in_page or place = 1 order by code`)
   // The first one tells the total also to a page beyond the last.
-  return { inPage: found.filter(({ in_page }) => in_page), total: found[0]?.total ?? 0 }
+  const [{ total, totals } = { total: 0, totals: { debit: 0, credit: 0, balance: 0 } }] = found
+  return { inPage: found.filter(({ in_page }) => in_page), total, totals }
 }
 
 /** What stood on some accounts before the period. */
@@ -84,7 +100,7 @@ const nothing: Sums = { total_debit: 0, currency_total_debit: 0, total_credit: 0
 
 /** Lines by account and date. Each account's are read by themselves, so that a page never sorts the whole ledger. */
 const ledgerPage = async (scope: ReportScope, part: Part) => {
-  const { inPage, total } = await accountsInPage(scope, part)
+  const { inPage, total, totals } = await accountsInPage(scope, part)
   const before = await balancesBefore(
     scope,
     inPage.map(({ id }) => id),
@@ -105,10 +121,10 @@ const ledgerPage = async (scope: ReportScope, part: Part) => {
       order by ${lineOrder(scope.context)}, id offset skipped limit taken
     ) line order by place, ${lineOrder(scope.context, sql`line.date`)}, line.id`)
   for (const line of lines) line.notes ||= journalNotes(scope.context.locale, line.journal)
-  const shown = inPage.map(({ id, code, name, is_debtor }) => {
-    return { id, code, name, is_debtor, before_balance: before[id] ?? nothing }
+  const shown = inPage.map(({ id, code, name, is_debtor, debit, credit }) => {
+    return { id, code, name, is_debtor, before_balance: before[id] ?? nothing, turnover: { debit, credit } }
   })
-  return { accounts: shown, transactions: paged(lines, total, part) }
+  return { accounts: shown, totals, transactions: paged(lines, total, part) }
 }
 
 /** The opening balance of each account, then its lines with the balance after each. */

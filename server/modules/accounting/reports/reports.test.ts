@@ -76,15 +76,20 @@ test('the ledger is narrowed to an account, a currency and a member', async () =
 test('the cash flow carries each month into the next, by the clock of the caller', async () => {
   const { owner, add, book } = await withBooks()
   const opened = { name: 'Box', currency: 'EGP', opening_balance: 500, opening_balance_date: `${year - 1}-05-01` }
-  const box = { type: 'App\\Models\\Tenancy\\Common\\Treasury', id: await add('common/resources/treasuries', opened) }
+  const type = 'App\\Models\\Tenancy\\Common\\Treasury'
+  const box = { type, id: await add('common/resources/treasuries', opened) }
+  // A new cash box brings 200, and gets 50 of the old one. That is no collection.
+  const second = { ...opened, name: 'Till', opening_balance: 200, opening_balance_date: `${year}-05-02` }
+  const till = { type, id: await add('common/resources/treasuries', second) }
+  await book(`${year}-05-10`, [debit(till, 50), credit(box, 50)])
   await book(`${year}-01-31T23:00:00Z`, [debit(box, 80.1), credit('sales', 80.1)])
   await book(`${year}-03-10`, [debit('general', 30), credit(box, 30)])
   await book(`${year + 1}-03-10`, [debit('general', 1), credit(box, 1)])
   expect((await owner.get(`${reports}/cash-flow`, { 'client-timezone-offest': '-120' })).body.data).toMatchObject({
-    treasuryOpeningBalance: { 1: 500, 2: 500, 3: 580.1, 12: 550.1 },
-    revenues: { 1: { treasury: 0 }, 2: { treasury: 80.1, bank: 0 } },
-    expenses: { 3: { treasury: 30 } },
-    closingBalances: { 2: { treasury: 580.1 }, 12: { treasury: 550.1 } },
+    treasuryOpeningBalance: { 1: 500, 2: 500, 3: 580.1, 4: 550.1, 5: 750.1, 12: 750.1 },
+    revenues: { 1: { treasury: 0 }, 2: { treasury: 80.1, bank: 0 }, 5: { treasury: 0 } },
+    expenses: { 3: { treasury: 30 }, 5: { treasury: 0 } },
+    closingBalances: { 2: { treasury: 580.1 }, 5: { treasury: 750.1 }, 12: { treasury: 750.1 } },
   })
 })
 
