@@ -49,6 +49,34 @@ const changesBetween = (columns: Record<string, PgColumn>, before: Row, after: R
   ) as Changes
 }
 
+interface StoredChange {
+  table: PgTable
+  /** The stored row before the change. */
+  before: Row
+  /** The row as it is now. A guard that changes it further stores that too, and puts it into this object. */
+  after?: Row
+  changes: Changes
+}
+
+type Guard = (context: Context, change: StoredChange) => unknown
+
+const guards: Guard[] = []
+
+/**
+ * Guards run when a change is stored and before anybody is told, so that what follows from it is already part of the
+ * answer. For a record that is to be deleted there is no `after`. They can refuse the change.
+ */
+export const guardChanges = (guard: Guard) => void guards.push(guard)
+
+export const runGuards = async (
+  context: Context,
+  { table, before, after, changes }: Omit<StoredChange, 'changes'> & { changes?: Changes },
+) => {
+  const columns = getTableColumns(table) as Record<string, PgColumn>
+  const all = { ...(after && changesBetween(columns, before, after)), ...changes }
+  for (const guard of guards) await guard(context, { table, before, after, changes: all })
+}
+
 export const raise = async (context: Context, { name, table, record, before, after = record, changes }: Raised) => {
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const told = Object.entries(record).filter(([field]) => !(field in columns && markOf(columns[field]).secret))

@@ -2,7 +2,7 @@ import { eq, getTableColumns, type InferInsertModel, type InferSelectModel } fro
 import type { PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { among } from './columns'
 import type { Context } from './context'
-import { raise } from './events'
+import { raise, runGuards } from './events'
 import type { Fields, RecordOf, RecordType } from './record'
 
 // Changes of rows that come from no form. They check neither input nor rights, but raise the events that others wait for.
@@ -53,6 +53,7 @@ export const raiseUpdated = async <T extends PgTable, F extends Fields>(
   changed: [before: Row<T>, after: Row<T>][],
 ) => {
   const records: RecordOf<T, F>[] = []
+  for (const [before, after] of changed) await runGuards(context, { table: type.table, before, after })
   for (let start = 0; start < changed.length; start += completedAtOnce) {
     const part = changed.slice(start, start + completedAtOnce)
     const completed = await type.complete(

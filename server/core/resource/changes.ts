@@ -4,7 +4,7 @@ import { done } from '../answers'
 import { nextNumber, storedDocument, workingBranch } from '../branch-numbers'
 import { among, tables } from '../columns'
 import type { Context } from '../context'
-import { raise, type Changes } from '../events'
+import { raise, runGuards, type Changes } from '../events'
 import { readInput } from '../input'
 import { asIds } from '../query'
 import { idsOf, type AnyRow } from '../record'
@@ -133,6 +133,8 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
 
   /** Raises the events of stored records and returns them as they are answered. */
   const told = async (context: Context, stored: Stored[]) => {
+    for (const { row, before, changes } of stored)
+      if (before) await runGuards(context, { table, before, after: row, changes })
     const records = (await type.complete(context, stored.map(({ row }) => row) as any)) as AnyRow[]
     for (const [index, { row, before, changes }] of stored.entries())
       await tell(context, {
@@ -170,6 +172,7 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
 
   const removeAll = async (context: Context, ids: unknown[]) => {
     const rows = await find(context, ids, 'delete')
+    for (const before of rows) await runGuards(context, { table, before })
     if (options.remove) for (const row of rows) await options.remove(context, row)
     else await context.db.delete(table).where(among(columns.id, idsOf(rows)))
     for (const row of rows) await tell(context, { name: 'deleted', record: row })

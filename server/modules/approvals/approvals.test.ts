@@ -16,7 +16,7 @@ const setup = async () => {
   const approvers = [await member(), await member(), await member()]
   const save = (body: object) =>
     inRequest(here, async context => {
-      await saveApproval({ ...context, member: { id: owner.id } as SessionMember }, type, 1, body)
+      await saveApproval({ ...context, member: { id: owner.id, is_owner: true } as SessionMember }, type, 1, body)
       return (await approvalRecord.select(context, undefined))[0]
     })
   return { owner, member, approvers, save }

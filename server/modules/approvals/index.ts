@@ -1,4 +1,4 @@
-import { and, eq, isNull } from 'drizzle-orm'
+import { eq, isNull } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
@@ -9,7 +9,7 @@ import { asId } from '../../core/query'
 import { forbidden, notFound, Refusal } from '../../core/refusal'
 import { members } from '../team/tables'
 import { cycleResource, leaveCycles } from './cycles'
-import { approvalRecord, dueApprovers, entriesOf, moveOn, ofRecord, passOnApprovals } from './record'
+import { approvalRecord, dueApprovers, entriesOf, moveOn, ofRecord, passOnApprovals, refuseOwn } from './record'
 import { approvalApprovers, approvals } from './tables'
 import { texts } from './texts'
 
@@ -25,6 +25,7 @@ const decide = async (context: Context, id: number, approved: boolean) => {
 
   const own = (await entriesOf(context, id)).find(({ member_id }) => member_id === member!.id)
   if (!own) throw forbidden()
+  await refuseOwn(context, approval.approvable_type, approval.approvable_id)
   if (own.approved_at && !approved) throw new Refusal(409, texts.already_approved)
   if (approved ? own.approved_at : own.declined_at) return
 
@@ -56,11 +57,10 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
   if (name === 'deleted' || (changes.activated && !record.activated)) await passOnApprovals(context, record.id)
 })
 
-/** Takes suspended members off the approvals that still wait for them. */
-const withoutSuspended = async (context: Context) => {
-  const suspended = and(eq(members.activated, false), isNull(members.deleted_at))
-  for (const { id } of await context.db.select({ id: members.id }).from(members).where(suspended))
-    await passOnApprovals(context, id)
+/** Takes those off who may no longer approve: suspended members, and whose own record it is. */
+const renewOpen = async (context: Context) => {
+  for (const approval of await context.db.select().from(approvals).where(isNull(approvals.approved_at)))
+    await moveOn(context, approval, await dueApprovers(context, approval))
 }
 
 const endpoints = [
@@ -68,4 +68,4 @@ const endpoints = [
   ...cycleResource,
 ]
 
-export default defineApp({ endpoints, needs: { approvals_of_suspended: withoutSuspended } })
+export default defineApp({ endpoints, needs: { approvals_of_own_records: renewOpen } })

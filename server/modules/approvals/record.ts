@@ -1,13 +1,16 @@
 import { takesTurns } from '@contract/approvals'
 import { appOfPath } from '@contract/apps'
-import { and, asc, eq, inArray, isNotNull, isNull, type SQL } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { kindOf, tables } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { refusalOf, type Endpoint } from '../../core/endpoint'
-import { raise, type Changes } from '../../core/events'
+import { get, refusalOf, type Endpoint } from '../../core/endpoint'
+import { guardChanges, onRecordEvent, raise } from '../../core/events'
 import { asId, asIds } from '../../core/query'
-import { dealt, idsOf, record, recordsNamed, type Field, type RecordOf } from '../../core/record'
-import { invalid } from '../../core/refusal'
+import { dealt, idsOf, record, recordsNamed, type AnyRow, type Field, type RecordOf } from '../../core/record'
+import { invalid, Refusal } from '../../core/refusal'
+import { showsRecords } from '../../core/visible-record'
 import { isTruthy } from '@contract/values'
 import { settingValue } from '../settings/values'
 import { activeMembers } from '../team/access'
@@ -15,6 +18,7 @@ import { shortMember, type ShortMember } from '../team/members'
 import { members } from '../team/tables'
 import { cycleFor, standIn } from './cycles'
 import { approvalApprovers, approvals } from './tables'
+import { texts } from './texts'
 
 type ApprovalRow = typeof approvals.$inferSelect
 
@@ -163,6 +167,151 @@ const dueEntries = async (context: Context, approval: ApprovalRow) => {
 export const dueApprovers = async (context: Context, approval: ApprovalRow) =>
   (await dueEntries(context, approval)).map(({ member_id }) => member_id)
 
+/** The fields that make a line of a quotation or order a different one. All its other fields follow from these. */
+const termsOfLine = [
+  'item_id',
+  'itemizable_id',
+  'name',
+  'description',
+  'quantity',
+  'price',
+  'currency_price',
+  'discount_value',
+  'tax_value',
+  'tax_included',
+]
+
+interface Agreement<Row> {
+  /**
+   * What an approver is shown: columns, lists of lines, and what `saved` tells of other tables. Whoever changes any of it
+   * asks all approvers again. Everything else is free.
+   */
+  agreed: readonly string[]
+  /** The fields of its lines that count. The others follow from these. */
+  ofLines?: readonly string[]
+  /** While this holds, nobody changes what is agreed. */
+  isClosed?(row: Row, context: Context): boolean
+  /** The members whose own record it is. None of them approves it, except the owner of the company. */
+  own(row: Row, context: Context): (number | null)[] | Promise<(number | null)[]>
+  /** For records that have their approval in a column of their own, and are approved by right. */
+  byRight?: {
+    isApproved(row: Row, context: Context): boolean | Promise<boolean>
+    /** The values that take the approval back. */
+    withdrawn: Partial<Row>
+    may(context: Context): boolean
+  }
+}
+
+interface Approvable extends Agreement<any> {
+  table: PgTable
+}
+
+/** All kinds of records that people approve, by the names of their classes. */
+export const approvable = new Map<string, Approvable>()
+
+/**
+ * Says what is agreed when records of this table are approved. The rest follows for every way in which they change: the
+ * approvers are asked again, an approved record is deleted only by somebody who may approve it, nobody approves his own, and
+ * whoever is asked may read it.
+ */
+export const defineApproval = <T extends PgTable & { id: PgColumn }>(
+  table: T,
+  agreement: Agreement<T['$inferSelect']>,
+) => {
+  const type = kindOf(table)
+  approvable.set(type, { ...agreement, table })
+  if (agreement.byRight || !tables.get(table)?.model) return
+  showsRecords({
+    table,
+    endpoint: { ...get(`approvals/${type}`, () => undefined), app: 'common' },
+    scope: async (context, purpose) =>
+      purpose === 'update' ? sql`false` : inArray(table.id, recordsToApprove(context, type)),
+    mayChange: () => false,
+  })
+}
+
+const isAgreed = ({ agreed, ofLines = termsOfLine }: Approvable, place: string) => {
+  const [name, , field] = place.split('.')
+  return agreed.includes(name) && (!field || ofLines.includes(field))
+}
+
+/** The members who may not approve this record, because it is their own. */
+const ownersOf = async (context: Context, kind: Approvable | undefined, row: AnyRow | undefined) => {
+  const ids = kind && row ? (await kind.own(row, context)).filter(id => id !== null) : []
+  if (!ids.length) return []
+  const { db } = context
+  return idsOf(
+    await db
+      .select({ id: members.id })
+      .from(members)
+      .where(and(inArray(members.id, ids), eq(members.is_owner, false))),
+  ) as number[]
+}
+
+const ownersOfRecord = async (context: Context, type: string, id: number) => {
+  const kind = approvable.get(type)
+  if (!kind) return []
+  const [row] = await context.db
+    .select()
+    .from(kind.table)
+    .where(eq(getTableColumns(kind.table).id, id))
+  return ownersOf(context, kind, row)
+}
+
+const mayApprove = async (context: Context, kind: Approvable, row: AnyRow) => {
+  const { member, api_client } = context
+  if (!member || member.is_owner) return true
+  if (api_client || (await ownersOf(context, kind, row)).includes(member.id)) return false
+  if (kind.byRight) return kind.byRight.may(context)
+  const asked = recordsToApprove(context, kindOf(kind.table))
+  return (await asked).some(({ id }) => id === row.id)
+}
+
+/** Refuses the approval of one's own record. */
+export const refuseOwn = async (context: Context, type: string, id: number) => {
+  if ((await ownersOfRecord(context, type, id)).includes(context.member!.id)) throw new Refusal(403, texts.own_record)
+}
+
+/** Before approved records are deleted. Where their resource deletes them, this runs by itself. */
+export const refuseRemoval = async (context: Context, table: PgTable, row: AnyRow) => {
+  const type = kindOf(table)
+  const kind = approvable.get(type)
+  if (!kind) return
+  const approval = kind.byRight ? undefined : await held(context, type, row.id)
+  const isApproved = kind.byRight ? await kind.byRight.isApproved(row, context) : Boolean(approval?.approved_at)
+  if (isApproved && !(await mayApprove(context, kind, row))) throw new Refusal(403, texts.approved_stays)
+  if (approval) await context.db.delete(approvals).where(eq(approvals.id, approval.id))
+}
+
+guardChanges(async (context, { table, before, after, changes }) => {
+  const type = kindOf(table)
+  const kind = approvable.get(type)
+  if (!kind) return
+  if (!after) return refuseRemoval(context, table, before)
+  const isOther = Object.keys(changes).some(place => isAgreed(kind, place))
+  if (isOther && kind.isClosed?.(before, context)) throw new Refusal(403, texts.in_approval)
+  if (!kind.byRight) return isOther ? withdrawApprovals(context, type, after.id) : undefined
+
+  const { isApproved, withdrawn } = kind.byRight
+  if (!(await isApproved(after, context))) return
+  if (!(await isApproved(before, context))) return refuseOwn(context, type, after.id)
+  // Whoever may approve the record and sends it as approved has approved the change.
+  const isConfirmed =
+    Object.keys(withdrawn).some(name => context.body[name]) && (await mayApprove(context, kind, after))
+  if (!isOther || isConfirmed) return
+  await context.db
+    .update(table)
+    .set(withdrawn)
+    .where(eq(getTableColumns(table).id, after.id))
+  Object.assign(after, withdrawn)
+})
+
+onRecordEvent(async (context, { name, table, record }) => {
+  const kind = name === 'created' ? approvable.get(kindOf(table)) : undefined
+  if (context.member && (await kind?.byRight?.isApproved(record, context)))
+    await refuseOwn(context, kindOf(table), record.id)
+})
+
 type Ask = (context: Context, id: number, members: number[]) => Promise<unknown>
 
 const askers = new Map<string, Ask>()
@@ -181,15 +330,19 @@ const setApprovers = async ({ db }: Context, approval_id: number, wanted: number
 }
 
 /**
- * Removes approvers who have left the company or are suspended and have not decided. Decisions that were already made
- * stay.
+ * Removes approvers who cannot approve any more: they have left the company or are suspended, or the record is now their own.
+ * Approvals that were already given stay.
  */
-const dropLeavers = async (context: Context, { id, is_multi_approval }: ApprovalRow) => {
+const dropLeavers = async (context: Context, approval: ApprovalRow) => {
+  const { id, is_multi_approval, approvable_type, approvable_id } = approval
   const { db } = context
   const entries = await entriesOf(context, id)
   if (enough(entries, is_multi_approval)) return
   const active = idsOf(await db.select({ id: members.id }).from(members).where(activeMembers))
-  const staying = entries.filter(entry => statusOf(entry) !== 'pending' || active.includes(entry.member_id))
+  const own = await ownersOfRecord(context, approvable_type, approvable_id)
+  const staying = entries.filter(
+    entry => entry.approved_at || (active.includes(entry.member_id) && !own.includes(entry.member_id)),
+  )
   if (staying.length === entries.length) return
   const wanted = new Set(staying.map(({ member_id }) => member_id))
   if (staying.every(({ approved_at }) => approved_at)) wanted.add(await standIn(context))
@@ -208,14 +361,33 @@ export const moveOn = async (context: Context, approval: ApprovalRow, asked: num
   if (newlyDue.length) await ask(context, approval.approvable_id, newlyDue)
 }
 
-/** Reads the approvers that a form names. A member cannot choose himself. */
-const readApprovers = async (context: Context, given: unknown, former: number[]) => {
+/** Reads the approvers that a form names. A member can choose neither himself nor those whose own record it is. */
+const readApprovers = async (context: Context, given: unknown, former: number[], own: number[]) => {
   const { member } = context
-  const wanted = [...new Set(asIds(given))]
+  const wanted = [...new Set(asIds(given))].filter(id => !(own.includes(id) && former.includes(id)))
+  if (wanted.some(id => own.includes(id))) throw invalid({ approvers_ids: texts.own_record })
   const known = await shortMember.select(context, inArray(shortMember.table.id, [0, ...wanted]))
   if (known.length < wanted.length) throw invalid({ approvers_ids: 'missing_record' })
   if (member && wanted.includes(member.id) && !former.includes(member.id)) throw invalid({ approvers_ids: 'wrong' })
   return wanted
+}
+
+/**
+ * Refuses to take approvers off, or to let one of several be enough. Only somebody who approves the record may do that, and
+ * whoever has entered it until the first of them decides.
+ */
+const refuseLowering = async (context: Context, before: ApprovalRow, wanted: number[] | undefined, all: boolean) => {
+  const entries = await entriesOf(context, before.id)
+  const lowers =
+    (wanted && entries.some(({ member_id }) => !wanted.includes(member_id))) ||
+    (before.is_multi_approval && !all && entries.length > 1)
+  const { member } = context
+  if (!lowers || !member || member.is_owner) return
+  const own = await ownersOfRecord(context, before.approvable_type, before.approvable_id)
+  const isOwn = own.includes(member.id)
+  const isAsked = entries.some(({ member_id }) => member_id === member.id)
+  const isUndecided = entries.every(entry => statusOf(entry) === 'pending')
+  if (isOwn ? !isUndecided : !isAsked) throw invalid({ approvers_ids: texts.asked_stay })
 }
 
 const held = async ({ db }: Context, type: string, id: number): Promise<ApprovalRow | undefined> =>
@@ -251,8 +423,11 @@ export const saveApproval = async (context: Context, type: string, id: number, b
   const terms = cycle
     ? { cycle_id: cycle.id, method: cycle.method, is_multi_approval: cycle.is_multiple }
     : { is_multi_approval: all === undefined ? Boolean(before?.is_multi_approval) : isTruthy(all) }
+  const own = await ownersOfRecord(context, type, id)
   const approvers =
-    cycle?.approvers ?? (approvers_ids === undefined ? undefined : await readApprovers(context, approvers_ids, former))
+    cycle?.approvers ??
+    (approvers_ids === undefined ? undefined : await readApprovers(context, approvers_ids, former, own))
+  if (before && !cycle) await refuseLowering(context, before, approvers, terms.is_multi_approval)
   await store(context, { ...terms, approvable_type: type, approvable_id: id }, approvers, before)
 }
 
@@ -266,27 +441,6 @@ export const nameApprovers = async (context: Context, type: string, id: number, 
   const approvers = found.length ? [...new Set(found)] : [await standIn(context)]
   await store(context, { ...terms, method: 'mass' }, approvers, before)
 }
-
-/** The fields that make a line of a quotation or order a different one. All its other fields follow from these. */
-const termsOfLine = [
-  'item_id',
-  'itemizable_id',
-  'name',
-  'description',
-  'quantity',
-  'price',
-  'currency_price',
-  'discount_value',
-  'tax_value',
-  'tax_included',
-]
-
-/** Whether a document's `items` differ from those that were approved. */
-export const changesItems = (changes: Changes) =>
-  Object.keys(changes).some(place => {
-    const [list, , field] = place.split('.')
-    return list === 'items' && (!field || termsOfLine.includes(field))
-  })
 
 /** The approved or declined content has changed, so all approvers must decide again. */
 export const withdrawApprovals = async (context: Context, type: string, id: number) => {
@@ -311,7 +465,3 @@ export const passOnApprovals = async (context: Context, member_id: number) => {
   for (const approval of await db.select().from(approvals).where(running).orderBy(approvals.id).for('update'))
     await moveOn(context, approval, await dueApprovers(context, approval))
 }
-
-/** Call it when the record is deleted. */
-export const removeApproval = ({ db }: Context, type: string, id: number) =>
-  db.delete(approvals).where(ofRecord(type, id))

@@ -20,7 +20,7 @@ const path = `${hrPath}/absences`
 
 const orders = orderKind<AbsenceRow>(absences, {
   forAll: executes,
-  terms: ['type', 'vacation_type', 'absent_starts_at', 'absent_ends_at'],
+  terms: ['type', 'vacation_type', 'absent_starts_at', 'absent_ends_at', 'reason'],
   name: ['Absence', 'غياب'],
   notice: 'HrAbsenceNotification',
 })
@@ -206,7 +206,6 @@ export const absenceResource = resource(path, absenceRecord, {
     return orders.check(values, before) ?? (await faultOfPeriod(context, row))
   },
   saved: (context, absence, _body, before) => orders.saved(context, absence, before),
-  remove: orders.remove,
 })
 
 /** If somebody declined an absence and another one now covers its days, he can no longer approve the first. */

@@ -1,8 +1,7 @@
 import { choiceName, isAboutItems, isAboutUnits } from '@contract/contracts'
 import { modelClass } from '@contract/models'
-import { eq, getTableColumns, sql } from 'drizzle-orm'
+import { and, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -11,9 +10,9 @@ import { asId, asIds } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden, invalid } from '../../core/refusal'
 import { during, enteredBy, resource, type ResourceOptions } from '../../core/resource'
-import type { Changes } from '../../core/events'
+import { onRecordEvent, type Changes } from '../../core/events'
 import { approveRecord } from '../approvals'
-import { removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
+import { approvedRecords, defineApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { byOwnValues, completeContractFields, keyOf, ownFieldsOf } from '../common/own-fields'
 import { faultOfCustomer } from '../customers'
 import { items } from '../items/tables'
@@ -21,14 +20,25 @@ import { refuseTaken } from '../real-estates'
 import { realEstateItems as units } from '../real-estates/tables'
 import { areOfOthers, visibleContracts } from './access'
 import { contractRecord } from './record'
-import { contractFields, contractItems, contracts, contractUnits, type ContractRow } from './tables'
+import { contractFields, contractItems, contracts, contractTemplates, contractUnits, type ContractRow } from './tables'
 import { typeNames } from './texts'
 
 export const contractsPath = 'modules/crm/contracts'
 
 const model = modelClass.crmContract
 
-const terms = ['type', 'customer_id', 'template_id', 'custom'] as const
+defineApproval(contracts, {
+  agreed: ['type', 'customer_id', 'template_id', 'custom', 'item_ids', 'unit_ids'],
+  own: ({ member_id }) => [member_id],
+})
+
+/** A contract is printed with the text of its template, so another text is another contract. */
+onRecordEvent(async (context, { name, table, record, changes }) => {
+  if (table !== contractTemplates || name !== 'updated' || !changes.content) return
+  const printed = and(eq(contracts.template_id, record.id), inArray(contracts.id, approvedRecords(context, model)))
+  for (const { id } of await context.db.select().from(contracts).where(printed))
+    await withdrawApprovals(context, model, id)
+})
 
 const refuseApprover = async (context: Context, contract: ContractRow) => {
   const [isOfOthers] = await areOfOthers(context, [contract])
@@ -131,15 +141,11 @@ export const contractResource = resource(contractsPath, contractRecord, {
     const changes = {}
     for (const subject of subjects) Object.assign(changes, await storeSubject(context, contract, body, subject))
     await keepUnitsFree(context, contract, changes, before)
-    // An approval is valid only for the terms that were approved.
-    if (before && (Object.keys(changes).length || terms.some(term => !isDeepStrictEqual(before[term], contract[term]))))
-      await withdrawApprovals(context, model, contract.id)
     await saveApproval(context, model, contract.id, body)
     return changes
   },
   async remove(context, contract) {
     await refuseApprover(context, contract)
-    await removeApproval(context, model, contract.id)
     await context.db.delete(contracts).where(eq(contracts.id, contract.id))
   },
 })

@@ -1,5 +1,7 @@
+import { modelClass } from '@contract/models'
 import { defineApp } from '../../core/app-module'
 import { put } from '../../core/endpoint'
+import { readByApprovers } from '../approvals/record'
 import { ownFieldEndpoints } from '../common/own-fields'
 import { templateEndpoints } from '../printing/templates'
 import { approveContract, contractResource, contractsPath } from './contracts'
@@ -10,7 +12,7 @@ import { fieldNames } from './texts'
 import './units'
 
 const endpoints = [
-  ...contractResource,
+  ...contractResource.served({ get: readByApprovers(modelClass.crmContract) }),
   put(`${contractsPath}/{id}/approve`, approveContract, { for: 'person' }),
   ...ownFieldEndpoints(`${contractsPath}/fields`, contractFields, {
     can: 'crm_delete_contracts',

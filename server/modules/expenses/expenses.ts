@@ -1,5 +1,5 @@
 import { roundMoney } from '@contract/money'
-import { and, desc, eq, inArray, sql } from 'drizzle-orm'
+import { and, desc, inArray, sql } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -10,11 +10,10 @@ import { filled } from '../../core/texts'
 import {
   approvalOf,
   askForApproval,
+  defineApproval,
   readByApprovers,
   recordsToApprove,
-  removeApproval,
   saveApproval,
-  withdrawApprovals,
 } from '../approvals/record'
 import { baseCurrency } from '../common/exchange-rates'
 import { notifyMembers } from '../common/notify'
@@ -72,6 +71,11 @@ askForApproval(type, (context, id, whom) =>
   }),
 )
 
+defineApproval(expenses, {
+  agreed: ['amount', 'date', 'category_id', 'subcategory_id', 'customer_id', 'supplier_id', 'expense_member_id'],
+  own: ({ member_id, expense_member_id }) => [member_id, expense_member_id],
+})
+
 export default resource(expensesPath, expenseRecord, {
   app: 'expenses',
   fields: [
@@ -104,13 +108,8 @@ export default resource(expensesPath, expenseRecord, {
     ...(await faultOfFiling(context, values, before)),
     ...(await faultOfCustomer(context, values, before)),
   }),
-  async saved(context, { id, amount }, body, before) {
+  async saved(context, { id }, body) {
     await attachFiles(context, { type: expenses, id }, body.files_ids)
     await saveApproval(context, type, id, body)
-    if (before && before.amount !== amount) await withdrawApprovals(context, type, id)
-  },
-  async remove(context, { id }) {
-    await removeApproval(context, type, id)
-    await context.db.delete(expenses).where(eq(expenses.id, id))
   },
 }).served({ get: readByApprovers(type) })

@@ -1,7 +1,9 @@
 import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
+import { isDeepStrictEqual } from 'node:util'
 import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
+import type { Changes } from '../../core/events'
 import { asIds } from '../../core/query'
 import { dealt, idsOf, one, record, type Field, type RecordFrom } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
@@ -126,7 +128,7 @@ const takeUploads = async (context: Context, ids: number[], { field = ownUploads
 
 /**
  * Makes these the record's files for one role. If nothing is sent, nothing changes. A file counts as missing if the
- * caller can neither see it nor has uploaded it for this.
+ * caller can neither see it nor has uploaded it for this. Returns what has changed.
  */
 export const attachFiles = async (
   context: Context,
@@ -134,7 +136,7 @@ export const attachFiles = async (
   files: unknown,
   collection = 'files',
   uploads: Uploads = {},
-) => {
+): Promise<Changes | void> => {
   if (files === undefined) return
   const ids = [...new Set(asIds(files))]
   const { db } = context
@@ -148,8 +150,13 @@ export const attachFiles = async (
     const usable = and(among(fileEntries.id, others), eq(fileEntries.is_folder, false), seen && or(kept, seen))
     if ((await db.$count(fileEntries, usable)) < others.length) throw invalid({ files: 'missing_record' })
   }
-  await db.delete(attachments).where(and(ofRecord, eq(attachments.collection, collection)))
+  const former = await db
+    .delete(attachments)
+    .where(and(ofRecord, eq(attachments.collection, collection)))
+    .returning()
   if (ids.length) await db.insert(attachments).values(ids.map(file_id => ({ ...own, file_id })))
+  const before = former.map(({ file_id }) => file_id)
+  if (!isDeepStrictEqual(before.toSorted(), ids.toSorted())) return { [collection]: [before, ids] } as Changes
 }
 
 const texts = defineTexts({

@@ -174,8 +174,8 @@ test('of two who book the last room at once one is refused; and who may not appr
     (await by.put(`${below}/room-reservations/${id}`, values)).body.data
   expect(await put(omar, approval)).toMatchObject({ is_due_payment_approve: true, is_fully_approved: false })
   const moved = { starts_at: '01/20/2026', ends_at: '01/22/2026', approved_at: null, declined_at: new Date() }
-  expect(await put(mona, moved)).toMatchObject({ is_due_payment_approve: true, starts_at: '2026-01-20' })
-  expect(await put(omar, { payment_due_at: null })).toMatchObject({ is_fully_approved: true })
+  expect(await put(mona, moved)).toMatchObject({ approved_at: null, declined_at: null, starts_at: '2026-01-20' })
+  expect(await put(omar, { ...approval, payment_due_at: null })).toMatchObject({ is_fully_approved: true })
   expect(await put(omar, { declined_at: new Date() })).toMatchObject({ is_canceled: true, approved_at: null })
 })
 
@@ -402,7 +402,7 @@ test('a package that was sold tells what its rooms cost more since, until its or
   expect(await stored()).toMatchObject({ beyond_order: 2000 })
   await made(owner.put(`${orders}/${order.id}`, { items: [{ ...items[0], currency_price: 4000 }] }))
   expect(await stored()).toMatchObject({ beyond_order: 0 })
-  expect(await change({ adults_number: 2 })).toMatchObject({ is_due_payment_approve: true })
+  expect(await change({ adults_number: 2, ...approval })).toMatchObject({ is_due_payment_approve: true })
 })
 
 test('a stay that was settled by a credit note awaits no payment, and a package follows its guests', async () => {

@@ -6,6 +6,7 @@ import { asId, asList } from '../../core/query'
 import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
 import { differ, during, enteredBy, equals, resource, type ResourceOptions } from '../../core/resource'
 import { filled } from '../../core/texts'
+import { defineApproval } from '../approvals/record'
 import { mostNights, refuseFull } from './free'
 import { filteredByMaker, hotelsPath, ofHotel, pathHotel } from './hotels'
 import { renewPackage } from './packages'
@@ -36,6 +37,16 @@ const faultsOfGuests = ({ adults_number, children_number }: Stay, room: RoomRow)
 })
 
 const priced = ['room_id', 'room_type', 'starts_at', 'ends_at', 'booking_type'] as const
+
+defineApproval(stays, {
+  agreed: [...priced, 'hotel_id', 'adults_number', 'children_number', 'price'],
+  own: ({ member_id }) => [member_id],
+  byRight: {
+    isApproved: ({ approved_at }) => Boolean(approved_at),
+    withdrawn: { approved_at: null },
+    may: ({ can }) => can('hms_approves_room_reservations'),
+  },
+})
 
 /** The price for the member who entered the stay, even if a colleague moves it. */
 const priceOf = async (context: Context, stay: StayRow, room: RoomRow) => {

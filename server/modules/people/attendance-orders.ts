@@ -8,7 +8,7 @@ const path = `${hrPath}/attendance-orders`
 
 const orders = orderKind<typeof attendanceOrders.$inferSelect>(attendanceOrders, {
   forAll: 'hr_create_attendance_orders_all',
-  terms: ['type', 'starts_at', 'ends_at'],
+  terms: ['type', 'starts_at', 'ends_at', 'reason'],
   name: ['Attendance request', 'طلب الحضور'],
   notice: 'HrAttendanceOrderNotification',
 })
@@ -34,7 +34,6 @@ export const attendanceOrderResource = resource(path, orderRecord, {
   },
   check: (_context, values, before) => orders.check(values, before),
   saved: (context, order, _body, before) => orders.saved(context, order, before),
-  remove: orders.remove,
 })
 
 export default [...attendanceOrderResource, orders.decision(path, attendanceOrderResource, orderRecord)]

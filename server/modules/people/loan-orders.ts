@@ -1,5 +1,6 @@
 import { loanCollection } from '@contract/salaries'
 import { roundMoney, sumMoney } from '@contract/money'
+import { eq } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
@@ -17,7 +18,7 @@ const path = `${hrPath}/loan-orders`
 
 const orders = orderKind<LoanRow>(loanOrders, {
   forAll: 'hr_create_loan_orders_all',
-  terms: ['loan_amount', 'starts_at', 'ends_at'],
+  terms: ['loan_amount', 'starts_at', 'ends_at', 'notes'],
   name: ['Loan request', 'طلب السلفة'],
   notice: 'HrLoanOrderNotification',
 })
@@ -105,16 +106,10 @@ export const loanOrderResource = resource(path, loanRecord, {
     )
     if (total !== amount) return { scheduled_payments: filled(texts.plan_differs, { total, amount }) }
   },
-  saved: (context, loan, _body, before, _lines, changes) =>
-    orders.saved(
-      context,
-      loan,
-      before,
-      Object.keys(changes).some(place => !/\.(status|notes|discount)$/.test(place)),
-    ),
+  saved: (context, loan, _body, before) => orders.saved(context, loan, before),
   async remove(context, loan) {
     if (await isPaidBack(context, loan.id)) throw new Refusal(409, texts.is_paid_back)
-    await orders.remove(context, loan)
+    await context.db.delete(loanOrders).where(eq(loanOrders.id, loan.id))
   },
 })
 

@@ -9,6 +9,7 @@ import { done } from '../../core/answers'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { post } from '../../core/endpoint'
+import { onRecordEvent } from '../../core/events'
 import { readInput } from '../../core/input'
 import { one, outside } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
@@ -19,16 +20,16 @@ import {
   approvedRecords,
   approverList,
   askForApproval,
+  defineApproval,
   nameApprovers,
   ofApproval,
   recordsToApprove,
-  removeApproval,
-  withdrawApprovals,
 } from '../approvals/record'
 import { notifyMembers } from '../common/notify'
+import { settings } from '../settings/tables'
 import { settingValue } from '../settings/values'
 import { activeMembers, teamsAbove } from '../team/access'
-import { members, teamMembers } from '../team/tables'
+import { members, teamMembers, teams } from '../team/tables'
 import { shortEmployee } from './employees'
 import { isHimself, ownEmployees } from './own'
 import { employees } from './tables'
@@ -88,6 +89,23 @@ const approversFor = async (context: Context, employee_id: number) => {
 export const executesFor = async (context: Context, employee_id: number) =>
   context.can(executes) && !(await isHimself(context, employee_id))
 
+/** All kinds of orders, for those that still wait when the structure of HR changes. */
+const kinds: OrderTable[] = []
+
+/** Who has become a superior approves what is open, and who was one before no longer does. */
+onRecordEvent(async (context, { table, record }) => {
+  const isStructure =
+    (table === teams && record.view === 'hr') || (table === settings && record.key === 'approval_method')
+  if (!isStructure) return
+  for (const orders of kinds) {
+    const type = kindOf(orders)
+    const open = notInArray(orders.id, approvedRecords(context, type))
+    const waiting = context.db.select({ id: orders.id, employee_id: orders.employee_id }).from(orders).where(open)
+    for (const { id, employee_id } of (await waiting) as { id: number; employee_id: number }[])
+      await nameApprovers(context, type, id, await approversFor(context, employee_id))
+  }
+})
+
 interface Reader {
   row(context: Context, id: unknown): Promise<{ id: number }>
 }
@@ -100,6 +118,7 @@ export const orderKind = <Row extends OrderRow>(
   { forAll, terms, name, notice }: OrderKind<keyof Row & string>,
 ) => {
   const model = kindOf(table)
+  kinds.push(table)
   const own = (context: Context) => inArray(table.employee_id, ownEmployees(context))
 
   /**
@@ -168,11 +187,20 @@ export const orderKind = <Row extends OrderRow>(
       throw new Refusal(409, texts.is_executed)
   }
 
-  const saved = async (context: Context, row: Row, before?: Row, changed = false) => {
+  const saved = async (context: Context, row: Row, before?: Row) => {
     if (!before || before.employee_id !== row.employee_id)
       await nameApprovers(context, model, row.id, await approversFor(context, row.employee_id))
-    if (before && (changed || differs(row, before))) await withdrawApprovals(context, model, row.id)
   }
+
+  defineApproval(table, {
+    agreed: ['employee_id', ...terms, 'scheduled_payments'],
+    ofLines: ['amount', 'pay_at'],
+    async own(row, { db }) {
+      const { employee_id, creator_id = null } = row as unknown as { employee_id: number; creator_id?: number | null }
+      const [employee] = await db.select().from(employees).where(eq(employees.id, employee_id))
+      return [employee.member_id, creator_id]
+    },
+  })
 
   askForApproval(model, (context, id, whom) =>
     notifyMembers(context, whom, {
@@ -194,10 +222,6 @@ export const orderKind = <Row extends OrderRow>(
     beginAnew,
     check,
     saved,
-    remove: async (context: Context, { id }: Row) => {
-      await removeApproval(context, model, id)
-      await context.db.delete(table).where(eq(table.id, id))
-    },
     /** After a decision, the answer contains the whole order, so that lists are updated. */
     decision: (path: string, orders: Reader, type: { find(context: Context, id: unknown): Promise<unknown> }) =>
       post(

@@ -13,13 +13,15 @@ import { dealt, idsOf } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
+import { defineApproval } from '../approvals/record'
 import { ownCustomers } from '../customers'
 import { customers } from '../customers/tables'
+import { settingValue } from '../settings/values'
 import { byChosenMembers, recordAccess, withinFilters } from '../team/access'
 import { memberName } from '../team/member-name'
 import { visitingMember } from './facts'
 import { planRecord, visitedCustomer } from './record'
-import { actionPlans, actionPlanSlots } from './tables'
+import { actionPlans, actionPlanSlots, type PlanRow } from './tables'
 import { texts } from './texts'
 
 export const plansPath = 'modules/crm/action-plans'
@@ -33,6 +35,21 @@ export const plans = resource(plansPath, planRecord, {
   fields: [],
   member: 'member_id',
   rights: { delete: { own: 'crm_delete_action_plans', all: 'crm_delete_action_plans_all' } },
+})
+
+/** While a company approves plans, an approved one is frozen. */
+export const isFrozen = async (context: Context, { approval_member_id }: Pick<PlanRow, 'approval_member_id'>) =>
+  Boolean(approval_member_id) && isTruthy(await settingValue(context, 'crm', 'enable_action_plans_approval'))
+
+defineApproval(actionPlans, {
+  agreed: ['customer_id', 'period_date', 'member_id'],
+  own: ({ member_id }) => [member_id],
+  byRight: {
+    isApproved: (plan, context) => isFrozen(context, plan),
+    withdrawn: { approval_member_id: null },
+    // Only those who lead its member reach the plan of another.
+    may: () => true,
+  },
 })
 
 /** The first approval stays. Nobody approves his own plan, except the owner. */

@@ -1,5 +1,4 @@
 import { isDaySomewhere, monthNearest, plannedOn } from '@contract/action-plans'
-import { isTruthy } from '@contract/values'
 import { and, eq, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
@@ -15,10 +14,9 @@ import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { pickableCustomers, texts as customerTexts } from '../customers'
 import { customers } from '../customers/tables'
-import { settingValue } from '../settings/values'
 import { byLedMembers } from '../team/access'
 import { members } from '../team/tables'
-import { plans, plansPath, visiblePlans } from './plans'
+import { isFrozen, plans, plansPath, visiblePlans } from './plans'
 import { planRecord, slotRecord } from './record'
 import { actionPlans, actionPlanSlots, type PlanRow, type SlotRow } from './tables'
 import { texts } from './texts'
@@ -35,8 +33,7 @@ const slots = resource(`${plansPath}/slots`, slotRecord, {
 })
 
 const refuseFrozen = async (context: Context, plan: PlanRow) => {
-  if (plan.approval_member_id && isTruthy(await settingValue(context, 'crm', 'enable_action_plans_approval')))
-    throw new Refusal(409, texts.frozen)
+  if (await isFrozen(context, plan)) throw new Refusal(409, texts.frozen)
 }
 
 const readDays = (given: unknown) => {

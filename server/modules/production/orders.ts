@@ -11,6 +11,7 @@ import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, equals, resource } from '../../core/resource'
 import { insertAll, raiseCreated } from '../../core/rows'
 import { say, type Words } from '../../core/texts'
+import { defineApproval } from '../approvals/record'
 import { holdBooks } from '../books'
 import { attachFiles, faultOfFileCount } from '../files/record'
 import { defineChainedDocument } from '../sales'
@@ -66,6 +67,16 @@ const faultOfRequest = async (context: Context, { id, request_id }: Partial<Prod
   const others = and(eq(orders.request_id, request_id), id ? ne(orders.id, id) : undefined)
   return (await context.db.$count(orders, others)) ? { request_id: texts.taken } : {}
 }
+
+defineApproval(orders, {
+  agreed: ['title', 'line_id', 'warehouse_id', 'starts_at', 'ends_at', 'items'],
+  own: ({ member_id }) => [member_id],
+  byRight: {
+    isApproved: ({ status }) => status === 'approved',
+    withdrawn: { status: 'in_quality' },
+    may: ({ can }) => can('prod_approve_orders'),
+  },
+})
 
 export const orderResource = resource(ordersPath, orderRecord, {
   readIn: 'quality',

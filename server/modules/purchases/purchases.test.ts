@@ -234,7 +234,7 @@ test('what a request is approved for is what it asks for', async () => {
   await approver.put(`modules/common/resources/approvals/${approval.id}/approve`)
   const approvedAfter = async (change: object) =>
     Boolean((await owner.put(`${requests}/${id}`, change)).body.data.approval.approved_at)
-  expect(await approvedAfter({ notes: 'Urgent', items })).toBe(true)
+  expect(await approvedAfter({ type: 'product', items })).toBe(true)
   expect(await approvedAfter({ items: [{ ...items[0], quantity: 1000 }] })).toBe(false)
 })
 

@@ -10,12 +10,10 @@ import { filled } from '../../core/texts'
 import {
   approvalOf,
   askForApproval,
-  changesItems,
+  defineApproval,
   readByApprovers,
   recordsToApprove,
-  removeApproval,
   saveApproval,
-  withdrawApprovals,
 } from '../approvals/record'
 import { notifyMembers } from '../common/notify'
 import { attachedFiles, attachFiles } from '../files/record'
@@ -59,6 +57,8 @@ askForApproval(type, (context, id, whom) =>
   }),
 )
 
+defineApproval(requests, { agreed: ['type', 'notes', 'items'], own: ({ member_id }) => [member_id] })
+
 export default resource(`${base}/requests`, requestRecord, {
   fields: ['type', 'notes'],
   lines: { items },
@@ -78,15 +78,8 @@ export default resource(`${base}/requests`, requestRecord, {
     delete: 'pms_delete_requests',
   },
   complete: enteredBy('member_id'),
-  async saved(context, request, body, before, _lines, changes) {
-    const { id } = request
+  async saved(context, { id }, body) {
     await attachFiles(context, { type: requests, id }, body.files_ids)
-    const isAnother = before?.type !== request.type || changesItems(changes)
-    if (before && isAnother) await withdrawApprovals(context, type, id)
     await saveApproval(context, type, id, body)
-  },
-  async remove(context, { id }) {
-    await removeApproval(context, type, id)
-    await context.db.delete(requests).where(eq(requests.id, id))
   },
 }).served({ get: readByApprovers(type) })

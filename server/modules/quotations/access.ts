@@ -13,8 +13,8 @@ import { quotationParticipants, customerQuotations as quotations } from './table
 export const eitherApp = { app: ['crm', 'quotations'] } satisfies Access
 
 /**
- * Quotations of members whom the caller leads, and those that he has written, takes part in, or has to approve. Those for
- * customers whom he looks after he can read.
+ * Quotations of members whom the caller leads, and those that he has written or takes part in. Those that he has to approve
+ * and those for customers whom he looks after he can read.
  */
 const concerning = (context: Context, purpose: Purpose) => {
   const own = context.member!.id
@@ -23,12 +23,14 @@ const concerning = (context: Context, purpose: Purpose) => {
     .select({ id: quotationParticipants.quotation_id })
     .from(quotationParticipants)
     .where(eq(quotationParticipants.member_id, own))
-  const toApprove = recordsToApprove(context, modelClass.customerQuotation)
-  const history = purpose === 'view' ? historyOf(context, quotations) : undefined
-  return (
-    led &&
-    or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), inArray(quotations.id, toApprove), history)
-  )
+  const read =
+    purpose === 'view'
+      ? or(
+          inArray(quotations.id, recordsToApprove(context, modelClass.customerQuotation)),
+          historyOf(context, quotations),
+        )
+      : undefined
+  return led && or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), read)
 }
 
 /** The same, limited to the members in the query. */

@@ -12,7 +12,7 @@ import { tie } from '../../core/record'
 import { faultsOfNegatives, forbidden, invalid, type FieldErrors } from '../../core/refusal'
 import { enteredBy, resource, type ResourceOptions } from '../../core/resource'
 import { updateRow } from '../../core/rows'
-import { changesItems, saveApproval, withdrawApprovals } from '../approvals/record'
+import { defineApproval, readByApprovers, saveApproval } from '../approvals/record'
 import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { invoiceTemplates } from '../central/tables'
@@ -119,22 +119,31 @@ const storeParticipants = async (context: Context, quotation_id: number, given: 
   return tie(context, quotationParticipants, { quotation_id }, 'member_id', ids)
 }
 
-/** The fields that define an offer: who is offered what, and for how much. */
-const offered = ['customer_id', 'client_name', 'type', 'price', 'currency'] as const
+const moverOf = ({ member, can }: Context) => ({ isOwner: Boolean(member?.is_owner), can })
 
-const saved: Options['saved'] = async (context, quotation, body, before, _lines, changes) => {
+/** Who offers what to whom, for how much, and on which terms. */
+// prettier-ignore
+const offered = [
+  'member_id', 'is_customer', 'customer_id', 'client_name', 'client_address', 'type', 'currency', 'price',
+  'invoice_date', 'due_date', 'terms', 'notes', 'items', 'attachments',
+]
+defineApproval(quotations, {
+  agreed: offered,
+  own: ({ member_id, author_id }) => [member_id, author_id],
+  isClosed: ({ stage }, context) => stage === 'approve' && !mayMoveToStage(stage, 'pricing', moverOf(context)),
+})
+
+const saved: Options['saved'] = async (context, quotation, body) => {
   const { id } = quotation
   const owner = { type: quotations, id }
   const single = (ids: unknown) => (ids === undefined ? ids : asIds(ids).slice(0, 1))
-  await attachFiles(context, owner, body.attachment_file_ids, 'attachments')
+  const attached = await attachFiles(context, owner, body.attachment_file_ids, 'attachments')
   await attachFiles(context, owner, single(body.logo_file_ids), 'company_logo')
   await attachFiles(context, owner, single(body.signature_file_ids), 'signature')
 
-  // An approval is valid only for the offer that was approved.
-  const isAnother = offered.some(field => before?.[field] !== quotation[field]) || changesItems(changes)
-  if (before && isAnother) await withdrawApprovals(context, type, id)
   await saveApproval(context, type, id, body)
-  if (body.participants_ids !== undefined) return storeParticipants(context, id, body.participants_ids)
+  if (body.participants_ids === undefined) return attached
+  return { ...attached, ...(await storeParticipants(context, id, body.participants_ids)) }
 }
 
 const changes = resource(quotationsPath, quotationRecord, {
@@ -158,8 +167,7 @@ const moveToStage = async (context: Context) => {
   const before = await changes.row(context, context.params.id, 'update')
   const stage = quotationStages.find(known => known === context.body.stage)
   if (!stage) throw invalid({ stage: 'wrong' })
-  const mover = { isOwner: context.member!.is_owner, can: context.can }
-  if (stage !== before.stage && !mayMoveToStage(before.stage, stage, mover)) throw forbidden()
+  if (stage !== before.stage && !mayMoveToStage(before.stage, stage, moverOf(context))) throw forbidden()
   return done(context, 'updated', await updateRow(context, quotationRecord, before, { stage }))
 }
 
@@ -181,5 +189,5 @@ export default [
     fields: [],
     scope: discussedQuotations,
     hasReaders: true,
-  }),
+  }).served({ get: readByApprovers(type) }),
 ]

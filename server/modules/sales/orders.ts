@@ -12,7 +12,7 @@ import { notFound, Refusal } from '../../core/refusal'
 import { during, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { approveRecord } from '../approvals'
-import { approvedRecords, changesItems, removeApproval, saveApproval, withdrawApprovals } from '../approvals/record'
+import { approvedRecords, readByApprovers, saveApproval } from '../approvals/record'
 import { holdBooks } from '../books'
 import { baseCurrency, documentRate, rateOn } from '../common/exchange-rates'
 import { namedRecords } from '../common/tables'
@@ -21,6 +21,7 @@ import { attachFiles } from '../files/record'
 import { syncPayable } from '../payments'
 import { movedFor } from '../stock'
 import { visibleOrders } from './access'
+import './agreed'
 import { followPaymentType } from './cash'
 import { nextOrderNumber, orderReference } from './documents'
 import { faultsOfLines, nameLines, orderLines, priceOrder, type OrderLine } from './lines'
@@ -118,17 +119,12 @@ const check: Options['check'] = async (context, values, before, { items }, forme
   if (before) await checkDelivered(context, order, before, items)
 }
 
-/** The fields that were agreed: who buys, in which currency, and for how much. */
-const agreed = ['customer_id', 'currency', 'currency_sales'] as const
-
-const saved: Options['saved'] = async (context, order, body, before, _lines, changes) => {
+const saved: Options['saved'] = async (context, order, body, before) => {
   const { id, source } = order
   // Only with its term is it known for how long the order takes what it rents.
   if (!before && body.subscription) order.subscription_id = await startSubscription(context, id, body.subscription)
   await followPaymentType(context, order, body, before)
 
-  const isAnother = agreed.some(field => before?.[field] !== order[field]) || changesItems(changes)
-  if (before && isAnother) await withdrawApprovals(context, modelClass.salesOrder, id)
   if (body.approvers) await saveApproval(context, modelClass.salesOrder, id, { approvers_ids: asIds(body.approvers) })
   await attachFiles(context, { type: salesOrders, id }, body.signature_file_ids, 'signature')
   await attachFiles(context, { type: salesOrders, id }, body.files_ids)
@@ -140,7 +136,6 @@ const remove = async (context: Context, { id, invoice_id }: OrderRow) => {
   if (invoice_id) throw new Refusal(409, texts.invoiced)
   await holdBooks(context)
   await context.db.delete(salesOrders).where(eq(salesOrders.id, id))
-  await removeApproval(context, modelClass.salesOrder, id)
   await syncPayable(context, orderReference(id))
 }
 
@@ -216,5 +211,5 @@ export default [
     check,
     saved,
     remove,
-  }).served({ create: withCurrency }),
+  }).served({ create: withCurrency, get: readByApprovers(modelClass.salesOrder) }),
 ].map(withoutCosts)

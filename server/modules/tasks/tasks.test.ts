@@ -190,7 +190,7 @@ test('an assignee completes his task and sets its status; all else takes the rig
   expect((await karim.put(`${at}/approve`, {})).body.data.approvers).toMatchObject([{ id: karim.id, approved: true }])
 
   // Forms clear a list by sending one empty entry, and a field by sending an empty text.
-  const cleared = (await maker.post(at, { status_id: '', members_ids: [''], approvers_ids: [''] })).body.data
+  const cleared = (await maker.post(at, { status_id: '', members_ids: [''] })).body.data
   expect(cleared).toMatchObject({ members: [], status: null, completed: true })
 
   await made(maker, `tasks/${task.id}/comments`, { comment: '<p>To the cellar</p>' })

@@ -12,7 +12,7 @@ import { during, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
 import { visibleRecord } from '../../core/visible-record'
 import { approveRecord } from '../approvals'
-import { approvalOf, approverList, ofApproval, saveApproval } from '../approvals/record'
+import { approvalOf, approverList, defineApproval, ofApproval, saveApproval } from '../approvals/record'
 import { attachedFiles, attachFiles } from '../files/record'
 import { commentsCount } from '../team/comments'
 import { shortMember } from '../team/members'
@@ -90,6 +90,11 @@ const faultOfTags = async ({ db, body }: Context): Promise<FieldErrors> => {
 
 const approversOf = async (context: Context, id: number) =>
   (await approvalOf(type)(context, [{ id }], []))[0]?.approvers.map(approver => approver.id) ?? []
+
+defineApproval(tasks, {
+  agreed: ['name', 'description', 'estimated_time', 'hourly_rate'],
+  own: ({ member_id }) => [member_id],
+})
 
 export const taskResource = resource(path, taskRecord, {
   fields: [
