@@ -19,7 +19,8 @@ const ofApps = 'server/modules/**/*.test.ts'
 const onServer = { globalSetup: path('server/testing/setup.ts'), testTimeout: 60_000, hookTimeout: 60_000 }
 
 export default defineConfig(({ isSsrBuild }) => ({
-  root: path(isSsrBuild ? '.' : 'client'),
+  // Tests are run again when anything below this folder has changed.
+  root: path(isSsrBuild || process.env.VITEST ? '.' : 'client'),
   cacheDir: path('node_modules/.vite'),
   resolve: { alias },
   plugins: [

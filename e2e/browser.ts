@@ -1,13 +1,16 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Browser, Locator, Page } from 'playwright-core'
-import { afterAll, afterEach, expect, inject, onTestFinished } from 'vitest'
+import { afterAll, afterEach, expect, inject, onTestFailed, onTestFinished } from 'vitest'
 import { copyData } from '../server/testing/data'
 import { launchChromium } from './program'
 import { keptBy, request, type Account, type Place } from './session'
 import { startSuite } from '../server/testing/start'
 
 export type { Account, Place }
+
+/** A journey that fails leaves a picture of each of its pages here. */
+const failures = 'e2e/failures'
 
 const browsers = new Map<boolean, Promise<Browser>>()
 const complaints: string[] = []
@@ -80,10 +83,20 @@ export const openPage = async (options: PageOptions = {}) => {
     baseURL: origin,
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
   })
-  // Like the limit for a whole test, this is only for tests that hang. A busy machine must not reach it.
-  context.setDefaultTimeout(90_000)
+  // Like the limit for a whole test, this is only for tests that hang. The busy machine of a whole check must not reach
+  // it, but whoever writes a journey wants to know soon what it waits for.
+  context.setDefaultTimeout(process.env.BUSY ? 90_000 : 20_000)
   await context.addInitScript(standStill)
   const page = await context.newPage()
+  // Tests that run at the same time as others are known by their own names only.
+  const fails = options.complaints ? () => {} : onTestFailed
+  fails(async ({ task }) => {
+    const picture = join(failures, `${task.name.replace(/[^\p{L}\d]+/gu, '-').slice(0, 80)}.png`)
+    await page.screenshot({ path: picture }).then(
+      () => console.log(`What the page showed: ${picture}`),
+      () => {},
+    )
+  })
   // The hourly question "Are you still there?" can appear at any minute and would cover the page.
   const prompt = page.locator('.n-notification', { hasText: /Are you still there|هل ما زلت هنا/ })
   await page.addLocatorHandler(prompt, () => prompt.getByRole('button').dispatchEvent('click'))

@@ -1,12 +1,14 @@
 import './prepare.mjs'
+import { spawn } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
 import { relative } from 'node:path'
-import { format, runLanes, style, tests, types } from './steps.mjs'
+import { format, projects, runLanes, style, tests, types } from './steps.mjs'
 
 const usage = `npm run check -- <app or path> ... [--types] [--style] [--tests] [--browser]
 
 Checks types, style and format and runs the unit and server tests of these apps, folders or files.
-With flags, only what they name; --browser runs an app's journeys and opens each of its pages.`
+With flags, only what they name; --browser runs an app's journeys and opens each of its pages, and --watch stays
+and runs the tests again, within seconds, whenever a file has changed.`
 
 const refuse = message => {
   console.error(message)
@@ -44,6 +46,15 @@ const steps = {
     }),
   ],
 }
-if (!names.length || flags.some(flag => !Object.hasOwn(steps, flag))) refuse(usage)
+if (!names.length || flags.some(flag => flag !== 'watch' && !Object.hasOwn(steps, flag))) refuse(usage)
 
-await runLanes([(flags.length ? flags : ['types', 'style', 'tests']).flatMap(flag => steps[flag])])
+if (flags.includes('watch')) {
+  const watching = spawn(
+    'node_modules/.bin/vitest',
+    ['watch', ...projects(['unit', 'server*']), ...paths.map(testsIn)],
+    {
+      stdio: 'inherit',
+    },
+  )
+  watching.on('exit', status => process.exit(status ?? 0))
+} else await runLanes([(flags.length ? flags : ['types', 'style', 'tests']).flatMap(flag => steps[flag])])

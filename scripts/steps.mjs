@@ -15,9 +15,11 @@ export const format = paths => ({
 /** Without paths, checks everything. */
 export const types = (paths = []) => ({ name: 'types', command: [process.execPath, 'scripts/types.mjs', ...paths] })
 
-export const tests = (name, projects, args = [], env = {}) => ({
+export const projects = names => names.map(name => `--project=${name}`)
+
+export const tests = (name, wanted, args = [], env = {}) => ({
   name,
-  command: [tool('vitest'), 'run', '--passWithNoTests', ...projects.map(project => `--project=${project}`), ...args],
+  command: [tool('vitest'), 'run', '--passWithNoTests', ...projects(wanted), ...args],
   env,
 })
 

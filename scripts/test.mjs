@@ -10,6 +10,9 @@ const args = given.filter(word => word !== '--postgres')
 needChromium()
 if (alsoPostgres) needPostgres()
 
+/** Everything at once keeps the machine busy, so journeys wait longer. */
+process.env.BUSY = '1'
+
 const memory = Math.min(totalmem(), process.constrainedMemory() || Infinity)
 const sideBySide = memory > 15 * 2 ** 30
 
