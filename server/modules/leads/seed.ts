@@ -1,4 +1,3 @@
-import { namedRecordGroups } from '@contract/customers'
 import { leadCampaignGroup } from '@contract/leads'
 import type { Seeding } from '../../core/seeding'
 import { areas } from '../common/tables'
@@ -38,11 +37,8 @@ export const sample = async ({ db, as, grant, memberId, daysAgo, pick }: Seeding
   await grant('karim', { crm: ['crm_leads_update', 'crm_leads_link_leads'] })
   await grant('mona', { crm: ['crm_leads_update_all', 'crm_leads_delete_all', 'crm_leads_link_leads'] })
 
-  for (const { marketing_provider, campaign_name } of paid) {
-    const names = { [namedRecordGroups.marketing_provider]: marketing_provider, [leadCampaignGroup]: campaign_name }
-    for (const [group, name] of Object.entries(names))
-      await as('omar').post('modules/common/resources/named-records', { group, name })
-  }
+  for (const { campaign_name: name } of paid)
+    await as('omar').post('modules/common/resources/named-records', { group: leadCampaignGroup, name })
 
   const status = firstStatus(await db.select().from(customerStatuses))
   const [places, catalog] = [await db.select().from(areas), await db.select().from(items)]
