@@ -170,3 +170,22 @@ test('imported branches name their customer by his name or id', async () => {
     { name: 'Shop', contact_phone: null },
   ])
 })
+
+test('a spreadsheet keeps to what the company requires in the form, and what it names is offered from then on', async () => {
+  const { owner } = await prepared()
+  const due = (await owner.create(`${at}/fields`, { name: 'Due', type: 'date' })).id
+  const flags = { 'customer-brick_name': { required: true } }
+  await owner.post('modules/settings', { group: 'shared', key: 'interface_flags', value: flags })
+  const columns = ['company_name', 'contact_phone', 'brick_name', 'marketing_provider', 'Due']
+  const send = async (...rows: string[][]) => (await owner.post(`${at}/import`, await upload([columns, ...rows]))).body
+  const { errors } = await send(
+    ['Oak', '01001112222', 'North', 'Bright', '2026-03-05'],
+    ['Elm', '01001112223', '', 'Bright', ''],
+    ['Fir', '01001112224', 'North', 'Bright', 'next week'],
+  )
+  expect(Object.keys(errors)).toEqual(['row_3', 'row_4'])
+  await send(['Oak', '01001112222', 'North', 'Bright', '2026-03-05'])
+  expect((await owner.get(at)).body.data[0].custom).toEqual({ [`field_${due}`]: '2026-03-05' })
+  const offered = await owner.get('modules/common/resources/named-records?group=customer-marketing_provider')
+  expect(offered.body.data).toMatchObject([{ name: 'Bright' }])
+})

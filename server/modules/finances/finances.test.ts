@@ -307,8 +307,9 @@ test('customers open with imported balances, which can be moved to one date, and
   }
   expect(Object.keys((await upload(['Nile', 5], ['Twin', 1], ['Nobody', 1])).body.errors)).toEqual(['row_3', 'row_4'])
   await upload(['Nile', 900])
-  await upload([nile.id, '-٢٥٠٫٥'])
   await here.owner.post(`${path}/bb-completion`, { date: '2026-01-01' })
+  // A corrected amount stays on its day.
+  await upload([nile.id, '-٢٥٠٫٥'])
   const seller = await here.member({ apps: ['invoices'], keys: ['common_update_customers'] })
   for (const action of ['bb-completion', 'import-opening-balance'])
     expect((await seller.post(`${path}/${action}`)).status).toBe(403)
