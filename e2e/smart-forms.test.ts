@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { choose, fromMenu, load, openedBy, openPage, owner, prepare } from './browser'
 
@@ -39,8 +40,12 @@ test('a member publishes a form, a visitor fills it in on an Arabic phone, and i
   await phone.locator('.is-invalid').waitFor()
   await phone.getByLabel('الاسم').fill('هالة نصر')
   await choose(phone, phone.locator('.n-select'), 'Armrest', { typed: false })
+  // The form waits for a picture that is still on its way.
+  await phone.route('**/upload', async route => {
+    await setTimeout(1500)
+    await route.continue()
+  })
   await phone.locator('input[type=file]').setInputFiles({ name: 'chair.png', mimeType: 'image/png', buffer: picture })
-  await phone.locator('.la-check').waitFor()
   await phone.getByText('أنا لست روبوتًا').click()
   await phone.getByRole('checkbox', { checked: true }).waitFor()
   await submit.click()
