@@ -36,6 +36,10 @@ export const sold = (context: Context) => ordersOfUnits().quantity(context, unit
 
 export const left = (context: Context) => leftOver(sold(context))
 
+/** What is let is free again one day, and what is sold is not. */
+const oneDay = { starts_at: '9999-12-31' }
+export const leftOneDay = (context: Context) => leftOver(ordersOfUnits().quantity(context, unitId, oneDay))
+
 const chosen = sql`${realEstateItems.availability_status}`
 
 const standsWith = (left: SQL, booked: SQL) => sql`(case
@@ -82,13 +86,14 @@ export const isFree = async (context: Context, id: number) => {
   return (await context.db.$count(realEstateItems, and(eq(realEstateItems.id, id), sql`${claims} = 0`))) > 0
 }
 
-/**
- * Refuses units that a customer cannot have, because they are sold or reserved for others. What is only let is free
- * again one day.
- */
+/** Units that are not sold, and not reserved for other customers. They may be let at present. */
+export const leftOneDayFor = (context: Context, ids: number[], customer_id?: number | null) =>
+  leftFor(context, ids, { customer_id, ...oneDay })
+
+/** Refuses units that a customer cannot have, because they are sold or reserved for others. */
 export const refuseTaken = async (context: Context, ids: number[], customer_id: number | null, field: string) => {
   await holdBooks(context)
-  const left = await leftFor(context, ids, { customer_id, starts_at: '9999-12-31' })
+  const left = await leftOneDayFor(context, ids, customer_id)
   if (ids.some(id => !left.get(id))) throw invalid({ [field]: texts.none_left })
 }
 

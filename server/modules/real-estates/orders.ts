@@ -1,6 +1,6 @@
 import { defineLinkable } from '../items'
 import { filled } from '../../core/texts'
-import { leftFor } from './left'
+import { leftFor, leftOneDayFor } from './left'
 import { shortUnit } from './record'
 import { realEstateItems } from './tables'
 import { texts } from './texts'
@@ -15,10 +15,16 @@ defineLinkable(realEstateItems, {
       wanted.map(({ id }) => id),
       order,
     )
+    const short = wanted.filter(({ id, quantity }) => quantity > (left.get(id) ?? 0))
+    const later = await leftOneDayFor(
+      context,
+      short.map(({ id }) => id),
+      order.customer_id,
+    )
     return new Map(
-      wanted.flatMap(({ id, quantity }) => {
-        const count = left.get(id) ?? 0
-        return quantity <= count ? [] : [[id, count ? filled(texts.only_left, { count }) : texts.none_left]]
+      short.map(({ id }) => {
+        const count = left.get(id)
+        return [id, count ? filled(texts.only_left, { count }) : later.get(id) ? texts.let_then : texts.none_left]
       }),
     )
   },

@@ -302,7 +302,10 @@ test('a unit is let for a period: to the next tenant while the present one stays
     owner.post(orders, { customer_id, items: [line(office)], subscription })
   const present = (await let_(customer.id, term(-20, 10))).body.data
   expect(present.subscription).toMatchObject(term(-20, 10))
-  expect((await let_(other.id, term(10, 40))).status).toBe(422)
+  // It is still offered, because it will be free again.
+  expect((await owner.get(`${units}?has_stock=true`)).body.data).toHaveLength(1)
+  const refused = await let_(other.id, term(10, 40))
+  expect(refused.body.errors['items.0.quantity'][0]).toContain('is let in that time')
   expect((await let_(other.id)).status).toBe(422)
   const next = (await let_(other.id, term(11, 40))).body.data
   expect(await stands(office)).toEqual([0, 1, 'not_available', next.id])

@@ -15,6 +15,10 @@ export const texts = defineTexts({
     'This unit is sold, rented or reserved and cannot be deleted',
     'هذه الوحدة مباعة أو مؤجرة أو محجوزة ولا يمكن حذفها',
   ],
+  let_then: [
+    'This unit is let in that time. To rent it afterwards, please enter a subscription that begins later',
+    'هذه الوحدة مؤجرة في تلك الفترة. لتأجيرها بعد ذلك يرجى إدخال اشتراك يبدأ لاحقًا',
+  ],
   none_left: ['This unit is no longer available', 'هذه الوحدة لم تعد متاحة'],
 })
 

@@ -14,7 +14,7 @@ import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../c
 import { faultOfCustomer } from '../customers'
 import { attachFiles } from '../files/record'
 import { inOtherApps, keepsContacts, readsContacts, unitsPath, withReadContacts } from './access'
-import { isFree, left, sold, standsAs } from './left'
+import { isFree, leftOneDay, sold, standsAs } from './left'
 import { shortUnitNames, unitRecord } from './record'
 import { nameAreas, unitFaults } from './rules'
 import { realEstateItemFields, realEstateItems as units, type UnitRow } from './tables'
@@ -92,7 +92,7 @@ export const unitResource = resource(unitsPath, unitRecord, {
     price_range: within(units.price, sliderEnds.price_range),
     area_size: within(units.area_size, sliderEnds.area_size),
     availability_status: (given, context) => or(...asList(given).map(status => standsAs(context, String(status)))),
-    has_stock: (wanted, context) => (isTruthy(wanted) ? sql`${left(context)} > 0` : undefined),
+    has_stock: (wanted, context) => (isTruthy(wanted) ? sql`${leftOneDay(context)} > 0` : undefined),
     holder_name: (name, context) =>
       and(matches([units.holder_name], name), name ? withReadContacts(context) : undefined),
     custom: byOwnValues(realEstateItemFields, units.custom),
