@@ -71,7 +71,18 @@ const open = async () => {
     by.post(`${below}/room-reservations`, stay(room, first, last, more))
   const pack = (values: object = {}, by = owner) =>
     made(by.post(`${path}/reservations`, { customer_id: lotus.id, is_hotel_reservation: true, ...values }))
-  return { here, owner, lotus, elsewhere, hotel: at, below, newRoom, clerk, book, pack, made }
+  /** The order of a package, which will be paid later. */
+  const sell = (sold: { id: number; model_name: string }, currency_price: number) =>
+    made(
+      owner.post(orders, {
+        customer_id: lotus.id,
+        saleable_type: sold.model_name,
+        saleable_id: sold.id,
+        payment_type: 'installment',
+        items: [{ name: 'Hotel', quantity: 1, currency_price }],
+      }),
+    )
+  return { here, owner, lotus, elsewhere, hotel: at, below, newRoom, clerk, book, pack, sell, made }
 }
 
 test('a stay costs what the teams of its maker pay, also when a colleague moves it', async () => {
@@ -365,7 +376,7 @@ test('hotels and rooms come from spreadsheets, whole or not at all', async () =>
 })
 
 test('a package that was sold tells what its rooms cost more since, until its order charges it', async () => {
-  const { owner, below, newRoom, book, pack, lotus, made } = await open()
+  const { owner, below, newRoom, book, pack, sell, made } = await open()
   const room = await newRoom({ base_price: 1000, stock: 2 })
   const stays = [await made(book(room, 10, 12)), await made(book(room, 10, 12))]
   const sold = await pack({ room_reservation_ids: stays.map(({ id }) => id) })
@@ -374,24 +385,14 @@ test('a package that was sold tells what its rooms cost more since, until its or
   const stored = async () => (await owner.get(`${path}/reservations/${sold.id}`)).body.data
   expect(await stored()).toMatchObject({ rooms_no: 1, room_type: '1 double' })
 
-  const items = [{ name: 'Hotel', quantity: 1, currency_price: 2000 }]
-  const sale = {
-    customer_id: lotus.id,
-    saleable_type: sold.model_name,
-    saleable_id: sold.id,
-    items,
-    payment_type: 'installment',
-  }
-  const order = await made(owner.post(orders, sale))
-  const installments = { payable_type: modelClass.salesOrder, payable_id: order.id }
-  const pay = (amount: number) =>
-    made(
-      owner.post('modules/common/sales/scheduled-payments/bulk', {
-        ...installments,
-        payments: [{ amount, status: 'completed', pay_at: new Date() }],
-      }),
-    )
-  await pay(2000)
+  const order = await sell(sold, 2000)
+  await made(
+    owner.post('modules/common/sales/scheduled-payments/bulk', {
+      payable_type: modelClass.salesOrder,
+      payable_id: order.id,
+      payments: [{ amount: 2000, status: 'completed', pay_at: new Date() }],
+    }),
+  )
   const approval = { approved_at: new Date(), payment_due_at: new Date() }
   expect(await change(approval)).toMatchObject({ is_fully_approved: true })
 
@@ -400,30 +401,22 @@ test('a package that was sold tells what its rooms cost more since, until its or
     price: 4000,
   })
   expect(await stored()).toMatchObject({ beyond_order: 2000 })
-  await made(owner.put(`${orders}/${order.id}`, { items: [{ ...items[0], currency_price: 4000 }] }))
+  await made(owner.put(`${orders}/${order.id}`, { items: [{ name: 'Hotel', quantity: 1, currency_price: 4000 }] }))
   expect(await stored()).toMatchObject({ beyond_order: 0 })
   expect(await change({ adults_number: 2, ...approval })).toMatchObject({ is_due_payment_approve: true })
 })
 
 test('a stay that was settled by a credit note awaits no payment, and a package follows its guests', async () => {
-  const { here, owner, hotel, below, newRoom, book, pack, lotus, made } = await open()
+  const { here, owner, hotel, below, newRoom, book, pack, sell, lotus, made } = await open()
   const stay = await made(book(await newRoom({ base_price: 100 }), 10, 12))
   const sold = await pack({ room_reservation_ids: [stay.id] })
-  const items = [{ name: 'Hotel', quantity: 1, currency_price: 200 }]
-  const sale = {
-    customer_id: lotus.id,
-    saleable_type: sold.model_name,
-    saleable_id: sold.id,
-    items,
-    payment_type: 'installment',
-  }
-  const order = await made(owner.post(orders, sale))
+  const order = await sell(sold, 200)
   const invoice = {
     invoiceable_id: lotus.id,
     is_draft: false,
     invoice_date: new Date(),
     payment_type: 'installment',
-    items,
+    items: [{ name: 'Hotel', quantity: 1, currency_price: 200 }],
   }
   const sales = await made(
     owner.post('modules/invoices/invoices', { ...invoice, type: 'invoices', sales_order_id: order.id }),

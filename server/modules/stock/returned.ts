@@ -5,7 +5,7 @@ import { namesOf, refusal } from './replay'
 import { notesOf, type StockSource } from './sources'
 import { stockLines, stockMovements, stockTransactions, type Note } from './tables'
 import { texts } from './texts'
-import { pickAny, pickNumbered, thousandths, unit, type Lot } from './valuation'
+import { pickAny, pickNumbered, StockFault, thousandths, unit, type Lot } from './valuation'
 
 // Goods that customers send back. They come back as they left: by the same delivery, at its value, with their expiry
 // dates and serial numbers.
@@ -26,6 +26,16 @@ interface Returned {
 
 const sumOfLots = (lots: Lot[]) => lots.reduce((sum, lot) => sum + lot.quantity, 0)
 
+/** Half a piece with a serial number cannot come back. */
+const unlessShort = (pick: () => Lot[]) => {
+  try {
+    return pick()
+  } catch (error) {
+    if (error instanceof StockFault) return []
+    throw error
+  }
+}
+
 /**
  * Takes returned goods out of those that are gone. Units that are named by their number or date come first. What
  * somebody writes down about the goods in his hands is believed, also if another piece should have left.
@@ -33,7 +43,7 @@ const sumOfLots = (lots: Lot[]) => lots.reduce((sum, lot) => sum + lot.quantity,
 const takeFrom = (gone: Gone[], { item_id, quantity, expires_at, serial_numbers = [], origin_id }: Returned) => {
   const parts: Gone[] = []
   const take = (from: Gone[], pick: (lots: Lot[]) => Lot[]) =>
-    pick(from).forEach((part, at) => {
+    unlessShort(() => pick(from)).forEach((part, at) => {
       if (!part.quantity) return
       const lot = from[at]
       lot.quantity -= part.quantity

@@ -300,6 +300,7 @@ test('goods come back as they left: by their deliveries, at their value, with th
 
   const named = await giveBack(1, { serial_numbers: ['B'] }, { related_id: first.id })
   expect(await lotsBack(named.id)).toEqual([{ day: '2027-12-31', quantity: 1, serials: ['B'], value: 10 }])
+  expect(await refused(giveBack(5.5, {}, { related_id: first.id }))).toContain('than the customer has received')
   const rest = await giveBack(11)
   expect(await lotsBack(rest.id)).toEqual([
     { day: null, quantity: 5, serials: [], value: 100 },
