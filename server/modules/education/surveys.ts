@@ -99,7 +99,9 @@ const view = 'lms_view_student_surveys'
 const questionsIn = (sent: unknown) =>
   asList(sent)
     .map(entry =>
-      typeof entry === 'object' && entry ? { id: asId(entry.id), label: asText(entry.label) } : { label: asText(entry) },
+      typeof entry === 'object' && entry
+        ? { id: asId(entry.id), label: asText(entry.label) }
+        : { label: asText(entry) },
     )
     .filter(({ label }) => label)
 
@@ -111,7 +113,9 @@ export const surveyResource = resource(`${staffPath}/surveys`, surveyRecord, {
     else if (values.group_id && values.group_id !== before.group_id) values.told_at = null
   },
   check: ({ body }, _values, before) =>
-    (before && body.questions === undefined) || questionsIn(body.questions).length ? undefined : { questions: 'required' },
+    (before && body.questions === undefined) || questionsIn(body.questions).length
+      ? undefined
+      : { questions: 'required' },
   async saved(context, survey, body) {
     await tellStudents(context, survey)
     return body.questions === undefined ? {} : saveQuestions(context, survey.id, questionsIn(body.questions))

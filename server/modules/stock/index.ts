@@ -7,7 +7,6 @@ export {
   automaticNoteOf,
   cancelAutomaticNote,
   cancelStock,
-  lineFaults,
   moveStock,
   moveWhatIsOpen,
   revalue,

@@ -133,10 +133,7 @@ const targetOf = async (
 }
 
 /** Finds mistakes in a line that do not depend on the stock. */
-export const lineFaults = (
-  { quantity, cost, serial_numbers: serials = [] }: StockLine,
-  item?: { is_service: boolean },
-) => {
+const lineFaults = ({ quantity, cost, serial_numbers: serials = [] }: StockLine, item?: { is_service: boolean }) => {
   const faults: FieldErrors = {}
   if (!item || item.is_service) faults.item_id = item ? texts.service : 'missing_record'
   if (!(thousandths(quantity) > 0 && quantity < 1e9)) faults.quantity = 'wrong'
