@@ -17,7 +17,7 @@ vi.mock('@/components/filter/SmartFilter.vue', () => ({
 }))
 
 const attendances = {
-  employees: { data: [{ id: 1, name: 'Mona', hr_employee_settings_instance: {} }] },
+  employees: { data: [{ id: 1, name: 'Mona', days_off: [] }] },
   attendances: [],
   holidays: [],
   absences: [],

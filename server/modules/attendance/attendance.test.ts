@@ -220,6 +220,9 @@ test('a day is judged by the rules of that day, and a month that was paid stays 
   for (const employee of people) await check('in', employee, moment('Sun 09:00'))
   expect(await penalties()).toEqual(charged)
 
+  const { employees } = (await owner.get(`${at}/reports/employee-attendances?month[month]=2&month[year]=2026`)).body
+  expect(employees.data[0].days_off).toEqual(['2026-03-06', '2026-03-13', '2026-03-20', '2026-03-27'])
+
   await made('employee-salaries', { employee_id: karim, month: '2026-03-15' })
   await made('holidays', { title: 'Feast', starts_at: moment('Thu 12:00'), ends_at: moment('Thu 12:00') })
   expect(await penalties()).toEqual(charged.filter(text => text !== 'Sara 2026-03-05'))

@@ -1,5 +1,5 @@
 import { asMonth } from '../../core/periods'
-import type { DaySpan } from '@contract/attendance'
+import { daysBetween, type DaySpan } from '@contract/attendance'
 import { salaryAmountFields } from '@contract/salaries'
 import { exactSum } from '@contract/values'
 import { and, between, eq, inArray, sql, type SQL } from 'drizzle-orm'
@@ -20,7 +20,7 @@ import { led } from '../team/access'
 import { shortMember } from '../team/members'
 import { executedAbsences } from './absences'
 import type { HrAttendance } from './attendances'
-import { clockOf, holidaysIn } from './calendar'
+import { clockOf, holidaysIn, workCalendar } from './calendar'
 import { missedDays } from './figures'
 import { absences, attendancePenalties, attendances, delaySlices } from './tables'
 
@@ -212,8 +212,13 @@ export const attendanceReport = figures(
     const found = await attendingEmployee.select(context, among(employees.id, ids))
     const byId = new Map(found.map(employee => [employee.id, employee]))
     const missed = await executedAbsences(context, span, among(absences.employee_id, ids))
+    const { isDayOff } = await workCalendar(context, span, ids)
+    const days = daysBetween(span.first, span.last)
     return {
-      employees: { ...page, data: page.data.map(({ id }) => byId.get(id)!) },
+      employees: {
+        ...page,
+        data: page.data.map(({ id }) => ({ ...byId.get(id)!, days_off: days.filter(day => isDayOff(id, day)) })),
+      },
       // A night shift belongs to the day before, but the grid shows when somebody came.
       attendances: await attended(scope, span, ids),
       holidays: (await holidaysIn(context, span)).map(({ id, title, starts_at, ends_at }) => ({

@@ -170,8 +170,11 @@ test('a cost that was entered at the start of its period follows whoever comes i
   await add({ country_code: 'SA' })
   await owner.delete(`${leads}/${id}`)
   expect(await field('cost')).toEqual([50, 0, 7])
+  const [first] = (await owner.get(leads)).body.data.reverse()
+  await owner.put(`${leads}/${first.id}`, { cost: 80 })
   await add({ company: 'Next' })
-  expect(await field('cost')).toEqual([33.34, 0, 7, 33.33])
+  await add({ company: 'Last' })
+  expect(await field('cost')).toEqual([80, 0, 7, 25, 25])
 })
 
 test('a cost of many leads is shared to the piaster too, in steps, and by its latest amount', async () => {

@@ -71,6 +71,7 @@ const spread = async (context: Context, cost: Cost, bearer: Shares['bearer']) =>
     .orderBy(type.table.id)
   const ids = covered.map(({ id }) => id)
   const units = minorUnits(cost.cost_amount, await baseCurrency(context))
+  await noteShare(context, cost, bearer, Math.floor(units / (ids.length || 1)))
   await charge(context, {
     cost_id: cost.id,
     saved_at: cost.updated_at!.getTime(),
@@ -94,23 +95,38 @@ const overlaid = (cost: Cost, bearer: Shares['bearer']) => {
       and ${table.created_at} between later."from" and later."to" and ${sql.join(alike, sql` and `)})`
 }
 
+/** It is no change of the cost itself, so whoever has its form open can still save. */
+const noteShare = ({ db }: Context, cost: Cost, bearer: Shares['bearer'], share: number) => {
+  Object.assign(cost.shares, { [bearer]: share })
+  return db
+    .update(leadReferralCosts)
+    .set({ shares: cost.shares, updated_at: sql`${leadReferralCosts.updated_at}` })
+    .where(eq(leadReferralCosts.id, cost.id))
+}
+
 /**
- * Divides a cost anew because somebody has come or gone in its period. It is no change of the leads themselves: nobody has
- * edited them.
+ * Divides a cost anew because somebody has come at one of these moments, or gone. Who was there before gets the new share
+ * unless somebody has given him another cost. It is no change of the leads themselves: nobody has edited them.
  */
-const divideAnew = async (context: Context, cost: Cost, bearer: Shares['bearer']) => {
+const divideAnew = async (context: Context, cost: Cost, bearer: Shares['bearer'], moments: Date[]) => {
+  const { db } = context
   const type = typeOf(bearer)
   const { table } = type
-  const currency = await baseCurrency(context)
-  const units = minorUnits(cost.cost_amount, currency)
-  await context.db.execute(sql`
-    update ${table} set cost = (${units}::bigint / covered.all_of_them + (place <= ${units}::bigint % covered.all_of_them)::int)
-        / ${10 ** decimalsOf(currency)}::numeric
-    from (
-      select id, row_number() over (order by id) as place, count(*) over () as all_of_them from ${table}
-      where ${coveredBy(cost, type)}
-    ) covered
-    where covered.id = ${table.id} and not ${overlaid(cost, bearer)}`)
+  const [covered, decimals] = [coveredBy(cost, type), decimalsOf(await baseCurrency(context))]
+  const isNew = among(
+    sql`date_trunc('milliseconds', ${table.created_at})`,
+    moments.map(moment => moment.toISOString()),
+  )
+  const [all, fresh] = [await db.$count(table, covered), await db.$count(table, and(covered, isNew))]
+  if (!all) return
+  const units = minorUnits(cost.cost_amount, await baseCurrency(context))
+  const [former, share] = [cost.shares[bearer] ?? Math.floor(units / (all - fresh || 1)), Math.floor(units / all)]
+  await db.execute(sql`
+    update ${table} set cost = (${share}::bigint + (place <= ${units % all})::int) / ${10 ** decimals}::numeric
+    from (select id, row_number() over (order by id) as place from ${table} where ${covered}) covered
+    where covered.id = ${table.id} and not ${overlaid(cost, bearer)}
+      and (${isNew} or ${table.cost} * ${10 ** decimals} in (${former}, ${former + 1}))`)
+  await noteShare(context, cost, bearer, share)
 }
 
 /** The moments at which somebody has come or gone, in transactions that have not ended yet. */
@@ -124,8 +140,8 @@ const followCosts = async (context: Context, moments: Date[]) => {
     // The rest of an earlier division would count without those who have come since.
     const own = sql`(${backgroundTasks.state}->>'cost_id')::int = ${cost.id}`
     await context.db.delete(backgroundTasks).where(and(eq(backgroundTasks.name, task), own))
-    if (cost.override_leads) await divideAnew(context, cost, 'leads')
-    if (cost.override_customers) await divideAnew(context, cost, 'customers')
+    if (cost.override_leads) await divideAnew(context, cost, 'leads', moments)
+    if (cost.override_customers) await divideAnew(context, cost, 'customers', moments)
   }
 }
 

@@ -2,10 +2,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { daysOfMonth, marksOfDay, type Attendance, type Employee } from './attendance-days'
 
-const employee = { id: 7, hr_employee_settings_instance: { department: { weekend_days: ['5'] } } } as Employee
+const employee = { id: 7, days_off: ['2026-03-06'] } as unknown as Employee
 const now = new Date('2026-03-10T16:00:00')
 const circumstances = {
-  weekend: ['6'],
   now,
   holidays: [{ id: 1, title: 'Feast', starts_at: '2026-02-27T10:00:00', ends_at: '2026-03-02T09:00:00' }],
   absences: [{ employee_id: 7, absent_starts_at: '2026-03-04', absent_ends_at: '2026-03-05' }] as any[],
@@ -31,7 +30,6 @@ test('a day shows what is free, who came how, and who was missing', () => {
   const closed = { checkout_at: '2026-03-10T15:00:00' }
   expect(tones('2026-03-02')).toEqual(['dark'])
   expect(tones('2026-03-06', closed)).toEqual(['weekend'])
-  // The days off of the department replace those of the company.
   expect(tones('2026-03-07')).toEqual(['light'])
   expect(tones('2026-03-10', closed, { ...closed, checkin_delay_minutes: 5 })).toEqual(['primary', 'danger'])
   expect(tones('2026-03-10', { ...closed, checkin_delay_minutes: 5, checkout_early_minutes: 1 })).toEqual(['warning'])

@@ -1,5 +1,4 @@
 import { checkoutOverdue } from '@contract/attendance'
-import { weekendDays } from '@contract/employees'
 import type { attendanceReport } from '@server/modules/attendance/reports'
 import dayjs from 'dayjs'
 import type { AnswerOf } from '@/components/report/use-report'
@@ -20,11 +19,6 @@ export const daysOfMonth = ({ month, year }: { month: number; year: number }) =>
 
 export const holidayOfDay = (holidays: MonthAnswer['holidays'], day: string) =>
   holidays.find(({ starts_at, ends_at }) => companyDay(starts_at) <= day && day <= companyDay(ends_at))
-
-export const isWeekend = (employee: Employee, ofCompany: string[], day: string) =>
-  weekendDays(employee.hr_employee_settings_instance.department, ofCompany).some(
-    weekDay => Number(weekDay) === dayjs(day).day(),
-  )
 
 export const attendanceDayStatus = ({ checkout_at, checkin_delay_minutes, checkout_early_minutes }: Attendance) => {
   if (!checkout_at) return checkin_delay_minutes > 0 ? 'checked_in_delay' : 'checked_in_on_time'
@@ -48,8 +42,6 @@ export interface Mark {
 }
 
 interface Circumstances extends Pick<MonthAnswer, 'holidays' | 'absences'> {
-  /** The company's weekly days off. */
-  weekend: string[]
   now: Date
 }
 
@@ -58,11 +50,11 @@ export const marksOfDay = (
   employee: Employee,
   attendances: Attendance[],
   day: string,
-  { holidays, absences, weekend, now }: Circumstances,
+  { holidays, absences, now }: Circumstances,
 ): Mark[] => {
   const holiday = holidayOfDay(holidays, day)
   const free: Mark[] = holiday ? [{ tone: 'dark', text: `${t('hr.holidays')}: ${holiday.title}` }] : []
-  if (isWeekend(employee, weekend, day)) return [...free, { tone: 'weekend', text: t('hr.weekend') }]
+  if (employee.days_off.includes(day)) return [...free, { tone: 'weekend', text: t('hr.weekend') }]
   const present = attendances.map((attendance): Mark => {
     const status = t(`hr.${attendanceDayStatus(attendance)}`)
     const date = `${t('shared.day')} ${Number(day.slice(8))}`
