@@ -212,7 +212,7 @@ export const attendanceReport = figures(
     const found = await attendingEmployee.select(context, among(employees.id, ids))
     const byId = new Map(found.map(employee => [employee.id, employee]))
     const missed = await executedAbsences(context, span, among(absences.employee_id, ids))
-    const { isDayOff } = await workCalendar(context, span, ids)
+    const { isDayOff } = await workCalendar(context, span, ids as number[])
     const days = daysBetween(span.first, span.last)
     return {
       employees: {

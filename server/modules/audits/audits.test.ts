@@ -9,7 +9,7 @@ const areas = 'modules/common/resources/areas'
 
 test('the log tells who changed which fields, and can be narrowed to a member and a time', async () => {
   const { owner, member } = await company()
-  const mona = await member({ apps: ['common'] })
+  const mona = await member({ apps: ['common'], keys: ['common_update_customers'] })
   const { id } = (await owner.post(areas, { name: 'Cairo', country_code: 'EG' })).body.data
   await mona.put(`${areas}/${id}`, { name: { en: 'Cairo', ar: 'القاهرة' }, country_code: 'EG' })
   await mona.put(`${areas}/${id}`, { country_code: 'EG' })
