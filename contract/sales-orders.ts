@@ -123,13 +123,14 @@ export const lineShares = (lines: LineEntry[], terms: OrderTerms) => {
 }
 
 /**
- * Whether a line is sold too cheaply. `limit` is a percentage of the catalog's price for one unit. It is compared with
- * the whole line after its discount.
+ * Whether a line is sold too cheaply. `limit` is a percentage of the catalog's price for one unit, which is in the company's
+ * currency. It is compared with the whole line after its discount, at the order's rate.
  */
 export const isBelowPriceFloor = (line: LineEntry, terms: OrderTerms, catalogPrice: number, limit: number) =>
   catalogPrice > 0 &&
   limit > 0 &&
-  exactSum([grossOf(line), -discountOf(line, terms), (-catalogPrice * limit) / 100]) < 0
+  exactSum([exactSum([grossOf(line), -discountOf(line, terms)]) * terms.currency_rate, (-catalogPrice * limit) / 100]) <
+    0
 
 /** Uses an offer's percentage as the line's discount. */
 export const withOfferedDiscount = (line: LineEntry, { discount_type }: OrderTerms, percent: number): LineEntry =>

@@ -17,7 +17,7 @@ test('what is sent again with its key is stored once, and a correction is not ta
   expect((await owner.get(areas)).body.total).toBe(1)
 
   // A key counts only for this caller, and for one day.
-  const mona = await member()
+  const mona = await member({ keys: ['common_update_customers'] })
   expect((await mona.post(areas, area, key)).status).toBe(200)
   expect((await owner.get(areas)).body.total).toBe(2)
   await database.tenant(tenant.id, db =>

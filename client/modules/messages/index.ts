@@ -1,8 +1,10 @@
+import { messagingApps } from '@contract/messages'
 import { defineApp } from '@/core/router/app-module'
-import { extendCustomerPanel } from '../customers/panel'
+import { extendCustomerPanel, type Asking } from '../customers/panel'
 
-const mail = { icon: 'la-paper-plane', order: 40 }
-const sms = { icon: 'la-sms', order: 50 }
+const shown = ({ $worksIn }: Asking) => $worksIn(...messagingApps)
+const mail = { icon: 'la-paper-plane', order: 40, shown }
+const sms = { icon: 'la-sms', order: 50, shown }
 
 extendCustomerPanel({
   actions: [

@@ -6,3 +6,10 @@ export const mayUpdateMember = ({ deleted_at, is_owner }: Pick<Member, 'deleted_
   const { isOwner, $can } = useAuthStore()
   return !deleted_at && (!is_owner || isOwner) && $can('team_update_other_members')
 }
+
+/** Whether this member has apps or rights that the user lacks. Then the user can neither block nor delete him. */
+export const isAbove = (member: Pick<Member, 'apps' | 'permissions' | 'permission_set'>) => {
+  const { $can, $worksIn } = useAuthStore()
+  const { apps, permissions } = member.permission_set ?? member
+  return !apps.every(app => $worksIn(app)) || !Object.values(permissions).every(keys => keys.every(key => $can(key)))
+}

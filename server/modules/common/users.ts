@@ -14,7 +14,7 @@ import { storePassword } from '../auth/sessions'
 import { authCodes, users } from '../auth/tables'
 import { userRecord } from '../auth/users'
 import { inviteMember } from '../team/invitations'
-import { checkAllRightsHeld } from '../team/rights'
+import { checkNotAbove } from '../team/rights'
 import { members } from '../team/tables'
 
 const path = 'modules/common/resources/users'
@@ -42,8 +42,8 @@ const check: ResourceOptions<typeof users>['check'] = async (context, values, be
   const holder = await memberOf(context, before.id)
   if (holder?.is_owner && (!context.member!.is_owner || values.active === false)) throw forbidden()
   const { email, active } = { ...before, ...values }
-  if (!context.body.password && email === before.email && (before.active || !active)) return
-  if (holder) return checkAllRightsHeld(context, holder)
+  if (!context.body.password && email === before.email && active === before.active) return
+  if (holder) return checkNotAbove(context, holder)
   const ofCustomer = await portal().customerOf(context, before.id)
   if (ofCustomer && !context.can('common_update_customers')) throw forbidden()
 }

@@ -51,6 +51,8 @@ export const archiveQuietTickets = async (context: Context) => {
 }
 
 export default [
-  ...chat(staffPath, ticketResource, { rights: { view: 'hd_view_tickets', create: 'hd_view_tickets' } }),
+  ...chat(staffPath, ticketResource, {
+    rights: { view: 'hd_view_tickets', create: ['hd_create_tickets', 'hd_update_tickets'] },
+  }),
   ...chat(portalPath, portalTickets, { for: 'user' }),
 ]

@@ -59,6 +59,8 @@ const mostRecipients = 20
 const mail = async (context: Context) => {
   const { body } = context
   const invoice = await namedInvoice(context, body.invoice_id, body.type, 'update')
+  // Otherwise anything could be sent to anybody in the company's name.
+  if (!invoice.customer_id || !isPublished(invoice)) throw new Refusal(409, texts.not_to_mail)
   const recipients = [...new Set(asText(body.send_emails).toLowerCase().split(',').map(asText).filter(Boolean))]
   const [subject, message] = [asText(body.subject).replace(/\s+/g, ' '), asText(body.message)]
   const pdf = Buffer.from(asText(body.attachment), 'base64')

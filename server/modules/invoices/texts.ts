@@ -32,6 +32,10 @@ export const texts = defineTexts({
   ],
   takes_no_note: ['This document takes no such warehouse note', 'لا يمكن إنشاء هذا الإذن المخزني لهذا المستند'],
   note_made: ['The warehouse note is up to date', 'تم تحديث الإذن المخزني'],
+  not_to_mail: [
+    'Only published documents of a customer can be sent by mail',
+    'لا يمكن أن يُرسل بالبريد سوى مستند معتمد يخص عميلًا',
+  ],
   not_to_sign: [
     'Only published invoices, returns and credit notes can be signed',
     'لا يمكن توقيع سوى الفواتير والمرتجعات وإشعارات الخصم المعتمدة',

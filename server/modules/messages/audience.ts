@@ -1,4 +1,4 @@
-import { mostAddressed } from '@contract/messages'
+import { messagingApps, mostAddressed } from '@contract/messages'
 import { and, isNotNull, sql, type SQL } from 'drizzle-orm'
 import { asking } from '../../core/asking'
 import { among } from '../../core/columns'
@@ -6,9 +6,15 @@ import type { Context } from '../../core/context'
 import { asId, asIds, type Query } from '../../core/query'
 import { invalid, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
-import { customerList, openableCustomers } from '../customers'
+import { customerList, ownCustomers } from '../customers'
 import { customerContacts, customers } from '../customers/tables'
 import { texts } from './texts'
+
+/**
+ * A message to many speaks for the company. So it takes an app in which one works with the list of customers, and reaches
+ * those whom the member sees there.
+ */
+export const speaking = { app: messagingApps } as const
 
 /** The receivers of a message: a condition on the customers. */
 export type Audience = SQL | undefined
@@ -32,7 +38,7 @@ export const askingBy = (context: Context, filters: Query): Context => ({
 export const chosenAudience = async (context: Context, given: unknown) => {
   const ids = [...new Set(asIds(given))]
   if (!ids.length) throw invalid({ customer_ids: 'required' })
-  const audience = and(among(customers.id, ids.filter(asId)), openableCustomers(context))
+  const audience = and(among(customers.id, ids.filter(asId)), ownCustomers(context, 'view'))
   if ((await context.db.$count(customers, audience)) < ids.length) throw invalid({ customer_ids: 'missing_record' })
   return { audience, size: ids.length }
 }

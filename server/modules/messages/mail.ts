@@ -13,6 +13,7 @@ import {
   countAddressees,
   eachAddressOnce,
   filteredAudience,
+  speaking,
   withinLimit,
   type Addressee,
 } from './audience'
@@ -39,9 +40,12 @@ const filtered = (context: Context) => filteredAudience(asking(context, { search
 const path = 'modules/common/resources/customers/bulk-mail'
 
 export default [
-  post(path, mailChosen),
-  get(`${path}/filter`, async context => countAddressees(context, 'mail', await filtered(context))),
-  post(`${path}/filter`, async context =>
-    mailTo(context, withinLimit(await addressees(context, 'mail', await filtered(askingBy(context, context.body))))),
+  post(path, mailChosen, speaking),
+  get(`${path}/filter`, async context => countAddressees(context, 'mail', await filtered(context)), speaking),
+  post(
+    `${path}/filter`,
+    async context =>
+      mailTo(context, withinLimit(await addressees(context, 'mail', await filtered(askingBy(context, context.body))))),
+    speaking,
   ),
 ]

@@ -19,6 +19,7 @@ import {
   countAddressees,
   eachAddressOnce,
   filteredAudience,
+  speaking,
   withinLimit,
   type Audience,
 } from './audience'
@@ -113,12 +114,16 @@ export default [
     filters: ['customer_id'],
     where: { date_range: (range, context) => during(smsMessages.created_at, range, context) },
   }),
-  post(`${path}/customers/bulk-sms`, async context =>
-    textTo(context, (await chosenAudience(context, context.body.customer_ids)).audience),
+  post(
+    `${path}/customers/bulk-sms`,
+    async context => textTo(context, (await chosenAudience(context, context.body.customer_ids)).audience),
+    speaking,
   ),
-  post(`${path}/customers/bulk-sms/filter`, async context =>
-    textTo(context, await filteredAudience(askingBy(context, context.body))),
+  post(
+    `${path}/customers/bulk-sms/filter`,
+    async context => textTo(context, await filteredAudience(askingBy(context, context.body))),
+    speaking,
   ),
-  get(`${path}/customers/bulk-sms/filter`, count),
-  get(`${path}/bulk-sms/filter`, count),
+  get(`${path}/customers/bulk-sms/filter`, count, speaking),
+  get(`${path}/bulk-sms/filter`, count, speaking),
 ]

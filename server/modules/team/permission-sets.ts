@@ -29,8 +29,11 @@ export default resource('modules/team/permission-sets', permissionSetRecord, {
     delete: 'team_delete_permission_sets',
   },
   complete: (_context, values) => readRights(values),
-  check: (context, values, before) =>
-    checkRightsChange(context, before as Rights, { apps: [], permissions: {}, ...before, ...values }),
+  check: (context, values, before) => {
+    // Whoever has this set may have rights that the caller lacks. Then he takes away none of the others either.
+    if (before) checkRightsChange(context, before as Rights)
+    checkRightsChange(context, before as Rights, { apps: [], permissions: {}, ...before, ...values })
+  },
   remove: async (context, set) => {
     checkRightsChange(context, set as Rights)
     await context.db.delete(permissionSets).where(sql`${permissionSets.id} = ${set.id}`)

@@ -3,6 +3,7 @@ import type { Context } from '../../core/context'
 import { asList, asObject } from '../../core/query'
 import { Refusal } from '../../core/refusal'
 import { permissionSets, type members } from './tables'
+import { texts } from './texts'
 
 export interface Rights {
   apps: string[]
@@ -51,6 +52,17 @@ export const rightsOf = async ({ db }: Context, member: Rights & { permission_se
   const { permission_set_id: id } = member
   const [set] = id ? await db.select().from(permissionSets).where(eq(permissionSets.id, id)) : []
   return (set ?? member) as Rights
+}
+
+/**
+ * Nobody is above those who are above him: blocking or deleting somebody, or changing his login or rights, takes all
+ * rights that he has.
+ */
+export const isAbove = async (context: Context, member: typeof members.$inferSelect) =>
+  !mayChangeRights(context, none, await rightsOf(context, member))
+
+export const checkNotAbove = async (context: Context, member: typeof members.$inferSelect) => {
+  if (await isAbove(context, member)) throw new Refusal(403, texts.is_above)
 }
 
 /**

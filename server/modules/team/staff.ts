@@ -7,13 +7,13 @@ import type { Endpoint } from '../../core/endpoint'
 import { asId, asIds, asList, asWords } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden } from '../../core/refusal'
-import { equals, matches, resource, type ResourceOptions } from '../../core/resource'
+import { differ, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { portal } from '../auth/portal'
 import { sessions, users } from '../auth/tables'
 import { led } from './access'
 import { inviteMember } from './invitations'
 import { colleagueRecord, looksAfterMembers, memberRecord } from './members'
-import { checkAllRightsHeld, checkRightsChange, readRights, rightsOf } from './rights'
+import { checkAllRightsHeld, checkNotAbove, checkRightsChange, readRights, rightsOf } from './rights'
 import { memberFilters, members, permissionSets, teamMembers } from './tables'
 
 const path = 'modules/team/members'
@@ -113,6 +113,8 @@ const check: ResourceOptions<typeof members>['check'] = async (context, values, 
   if (!before && (await portal().customerOf(context, values.user_id!))) return { user_id: 'taken' }
 
   const after = { ...before, ...values } as Row
+  if (before && differ(values, before, 'activated', 'apps', 'permissions', 'permission_set_id', 'branch_id'))
+    await checkNotAbove(context, before)
   checkRightsChange(context, before && (await rightsOf(context, before)), await rightsOf(context, after))
   if (before && !before.activated && after.activated) await checkAllRightsHeld(context, after)
 }
@@ -136,11 +138,15 @@ const options: ResourceOptions<typeof members> = {
     const changes = await tie(context, memberFilters, { member_id: row.id }, 'filter_id', asIds(body.filter_ids))
     // If a member could remove his own data filters, they would not limit him.
     if (changes.filter_ids && row.id === context.member!.id && !row.is_owner) throw forbidden()
+    if (changes.filter_ids) await checkNotAbove(context, row as Row)
     return changes
   },
   /** The member's records stay, with his name. */
-  remove: async ({ db }, { id, user_id, is_owner }) => {
+  remove: async (context, member) => {
+    const { db } = context
+    const { id, user_id, is_owner } = member as Row
     if (is_owner) throw forbidden()
+    await checkNotAbove(context, member as Row)
     await db.update(members).set({ deleted_at: new Date() }).where(eq(members.id, id))
     await db.delete(sessions).where(eq(sessions.user_id, user_id))
   },

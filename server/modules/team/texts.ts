@@ -1,6 +1,10 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
+  is_above: [
+    'This member has apps or permissions that you do not have yourself, so you cannot change his login or rights',
+    'لدى هذا العضو تطبيقات أو صلاحيات ليست لديك، لذا لا يمكنك تغيير حسابه أو صلاحياته',
+  ],
   time_not_offered: ['No appointments are offered at this time', 'لا تتوفر مواعيد في هذا الوقت'],
   time_taken: ['This time is already taken', 'هذا الموعد محجوز بالفعل'],
   not_to_follow: [

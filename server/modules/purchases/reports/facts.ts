@@ -6,11 +6,11 @@ import { isPublished, type Kind } from '../kinds'
 
 export const forPurchasers = { can: 'pms_view_reports' } as const
 
-/** The documents that reports count: published, in the branch, and dated within the period. */
+/** The documents that reports count: published, in the branch, dated within the period, and of members whom the caller may see. */
 export const counted = (scope: ReportScope, kind: Kind) => {
   const { table } = kind
   return sql`${isPublished(kind)} and ${scope.branch(table.branch_id)} and ${scope.during(table.start_date)}
-    and ${scope.filtered(table)}`
+    and ${scope.filtered(table)} and ${scope.member(table.member_id)}`
 }
 
 /**
