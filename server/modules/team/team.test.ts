@@ -95,14 +95,17 @@ describe('members', () => {
     expect(JSON.stringify((await demoted.get('auth/user')).body)).not.toContain('superAdmin')
   })
 
-  test('who is shut out is let in again only by somebody with his rights, and the owner is never shut out', async () => {
+  test('nobody shuts out, lets in or deletes somebody whose rights he lacks, and the owner is never shut out', async () => {
     const { owner, member, hire } = await setUp()
-    const manager = await member({ keys: ['team_update_other_members'] })
+    const manager = await member({ keys: ['team_update_other_members', 'team_delete_other_members'] })
     const { id, user_id } = await hire('Vice', { permissions: { common: ['superAdmin'] } })
     for (const path of [at(`members/${id}/activated`), `${accounts}/${user_id}/active`]) {
-      expect((await manager.put(path, { value: false })).status).toBe(200)
+      expect([path, (await manager.put(path, { value: false })).status]).toEqual([path, 403])
+      await owner.put(path, { value: false })
       expect([path, (await manager.put(path, { value: true })).status]).toEqual([path, 403])
     }
+    expect((await manager.delete(at(`members/${id}`))).status).toBe(403)
+    expect((await manager.put(at(`members/${id}`), { title: 'Deputy' })).status).toBe(200)
     expect((await owner.put(`${accounts}/${owner.user_id}`, { active: false })).status).toBe(403)
   })
 
