@@ -36,6 +36,19 @@ export const changingTables = new Set<PgTable>()
 /** Listeners run inside the transaction of the change. If it is rolled back, so is what they have written. */
 export const onRecordEvent = (listener: Listener) => void listeners.push(listener)
 
+/** An event of one table, whose columns the type check knows. */
+export interface EventOf<T extends PgTable> extends Omit<RecordEvent, 'table' | 'changes'> {
+  changes: { [Column in keyof T['$inferSelect']]?: Change }
+  /** The changes with those that lie in other tables, such as the lines of a document. */
+  allChanges: Changes
+}
+
+/** Listens to the records of one table. */
+export const onEventOf = <T extends PgTable>(table: T, listener: (context: Context, event: EventOf<T>) => unknown) =>
+  onRecordEvent((context, { table: changed, ...event }) =>
+    changed === table ? listener(context, { ...event, allChanges: event.changes } as EventOf<T>) : undefined,
+  )
+
 export const hiddenChange: Change = ['••••••', '••••••']
 
 const ownColumns = ['id', 'tenant_id', 'created_at', 'updated_at']

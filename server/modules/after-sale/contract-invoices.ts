@@ -6,7 +6,7 @@ import { and, eq, max, ne, sql, sum } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { dayAfter } from '../../core/dates'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { asId, asList, asObject } from '../../core/query'
 import { idsOf, type Field } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
@@ -144,8 +144,7 @@ defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, befo
  * returned if no newer one has charged readings. This cannot be undone, because its readings may have been changed or
  * charged since.
  */
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== invoices) return
+onEventOf(invoices, async (context, { name, record, changes }) => {
   const formerValues = Object.fromEntries(Object.entries(changes).map(([field, [old]]) => [field, old]))
   // Until a return was created it returned nothing, like a draft.
   const before = { ...record, ...formerValues, ...(name === 'created' && { is_draft: true }) } as InvoiceRow

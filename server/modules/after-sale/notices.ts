@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { and, eq, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { filled, type Words } from '../../core/texts'
 import { notify } from '../common/notify'
 import { stockTransactions, type Note } from '../stock/tables'
@@ -59,8 +59,8 @@ export const askToConfirm = async (context: Context, request: number) => {
 }
 
 /** The storekeeper hands out the parts of a repair by completing their note, or denies them by canceling it. */
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== stockTransactions || record.reference_type !== modelClass.afsServiceRequest) return
+onEventOf(stockTransactions, async (context, { name, record, changes }) => {
+  if (record.reference_type !== modelClass.afsServiceRequest) return
   const note = record as Note
   if (name === 'created')
     await context.db.update(repairs).set({ last_note_id: note.id }).where(eq(repairs.service_id, note.reference_id!))

@@ -4,7 +4,7 @@ import { bodySizes } from '../../core/body'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
-import { changingTables, onRecordEvent } from '../../core/events'
+import { changingTables, onEventOf } from '../../core/events'
 import { kilometersBetween, readPoint } from '../../core/places'
 import { asIds } from '../../core/query'
 import { linked, one, record, tie, type Field, type RecordFrom } from '../../core/record'
@@ -126,9 +126,8 @@ const repairResource = resource(`${requestsPath}/repair`, repairRecord, {
 changingTables.add(repairs)
 
 /** A device that was brought to the service center in the end needs no visit. */
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== serviceRequests || name !== 'updated') return
-  if (!changes.location_type || record.location_type !== 'at_center') return
+onEventOf(serviceRequests, async (context, { name, record, changes }) => {
+  if (name !== 'updated' || !changes.location_type || record.location_type !== 'at_center') return
   const repair = await repairOf(context, record.id)
   if (repair) await updateRow(context, repairRecord, repair, { repair_type: 'at_center', distance: null })
 })

@@ -4,7 +4,7 @@ import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { put } from '../../core/endpoint'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { asId } from '../../core/query'
 import { forbidden, notFound, Refusal } from '../../core/refusal'
 import { members } from '../team/tables'
@@ -51,8 +51,7 @@ const approveNamed = async (context: Context) => {
   return done(context, 'updated', await approvalRecord.find(context, id))
 }
 
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== members) return
+onEventOf(members, async (context, { name, record, changes }) => {
   if (name === 'deleted') await leaveCycles(context, record.id)
   if (name === 'deleted' || (changes.activated && !record.activated)) await passOnApprovals(context, record.id)
 })

@@ -1,7 +1,7 @@
 import { onClock } from '@contract/time-zones'
 import { takeTurns } from '../../core/context'
 import { now } from '../../core/dates'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { attendanceOrders } from '../people/tables'
 import { clockOf } from './calendar'
 import { renewMonths } from './renewal'
@@ -10,9 +10,9 @@ import { delaySlices } from './tables'
 type Order = typeof attendanceOrders.$inferSelect
 
 /** When HR allows somebody to come later, or withdraws that, his lateness is worked out again. */
-onRecordEvent(async (context, { name, table, record, changes }) => {
+onEventOf(attendanceOrders, async (context, { name, record, changes }) => {
   const order = record as Order
-  if (table !== attendanceOrders || order.type !== 'delay') return
+  if (order.type !== 'delay') return
   const isExecuted = order.apply_status === 'approved'
   if (name === 'deleted' ? !isExecuted : !changes.apply_status) return
   const timeZone = await clockOf(context)
@@ -26,8 +26,7 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
 })
 
 /** A rule of lateness holds from today on, for everybody alike: also for those who have already come. */
-onRecordEvent(async (context, { table }) => {
-  if (table !== delaySlices) return
+onEventOf(delaySlices, async context => {
   const { day } = onClock(now(context), await clockOf(context))
   await renewMonths(context, { first: day, last: day })
 })

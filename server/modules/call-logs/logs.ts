@@ -4,7 +4,7 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { post } from '../../core/endpoint'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { asId } from '../../core/query'
 import { dealt, idsOf, one, only, record, type RecordFrom } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
@@ -73,8 +73,8 @@ const store = async (context: Context) => {
 }
 
 /** When a customer is created from a log, the log and all other calls to that number are linked to him. */
-onRecordEvent(async (context, { name, table, record }) => {
-  if (table !== customers || name !== 'created' || !context.body?.link_call_log_id) return
+onEventOf(customers, async (context, { name, record }) => {
+  if (name !== 'created' || !context.body?.link_call_log_id) return
   const { id, number } = await logs.row(context, context.body.link_call_log_id, 'update')
   await context.db
     .update(callLogs)
@@ -85,8 +85,8 @@ onRecordEvent(async (context, { name, table, record }) => {
 extendCustomers({ fields: { link_call_log_id: ({ body }, rows) => rows.map(() => asId(body?.link_call_log_id)) } })
 
 /** A log can be recorded as a call only once, by somebody who may see it. */
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== calls || !record.link_call_log_id || !(name === 'created' || changes.link_call_log_id)) return
+onEventOf(calls, async (context, { name, record, changes }) => {
+  if (!record.link_call_log_id || !(name === 'created' || changes.link_call_log_id)) return
   const { id } = await logs.row(context, record.link_call_log_id, 'update')
   if (await context.db.$count(calls, and(eq(calls.link_call_log_id, id), ne(calls.id, record.id))))
     throw invalid({ link_call_log_id: 'taken' })

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { eq, sql } from 'drizzle-orm'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { defineThread, ofThread } from '../team/comments'
 import { commentTags, memberComments } from '../team/tables'
 import { callParticipants, calls } from './tables'
@@ -28,7 +28,6 @@ export const awaitsAnswer = sql`${calls.id} in (
   where comment.member_id not in (asked.representative_id, coalesce(asked.assigned_member_id, 0))
     or thread.writers = 1 and exists (select 1 from ${commentTags} where comment_id = comment.id))`
 
-onRecordEvent(async ({ db }, { name, table, record }) => {
-  if (table === calls && name === 'deleted')
-    await db.delete(memberComments).where(ofThread(modelClass.crmCall, record.id))
+onEventOf(calls, async ({ db }, { name, record }) => {
+  if (name === 'deleted') await db.delete(memberComments).where(ofThread(modelClass.crmCall, record.id))
 })

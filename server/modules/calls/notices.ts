@@ -1,12 +1,12 @@
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { filled } from '../../core/texts'
 import { notifyMembers } from '../common/notify'
 import { calls } from './tables'
 import { texts } from './texts'
 
 /** Tells a member when he is assigned to a colleague's call, because its follow-up is now his task. */
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== calls || !(name === 'created' || 'assigned_member_id' in changes)) return
+onEventOf(calls, async (context, { name, record, changes }) => {
+  if (name !== 'created' && !changes.assigned_member_id) return
   const { id, assigned_member_id: member, customer } = record
   if (!member || member === context.member?.id) return
   const given = { id, customer: customer.company_name, member: context.member?.name ?? context.tenant.name }

@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { and, asc, eq, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { invalid, namedIn } from '../../core/refusal'
 import { visibleRecords } from '../../core/visible-record'
 import { findOrder, refuseOrder, texts as salesTexts, tieOrder, visibleOrder } from '../sales'
@@ -41,8 +41,7 @@ export const followOrder = async (context: Context, call: CallRow, before?: Call
     await tieOrder(context, call.sales_order_id, { call_id: call.id, member_id: call.representative_id })
 }
 
-onRecordEvent(async ({ db }, { name, table, record: order, changes }) => {
-  if (table !== salesOrders) return
+onEventOf(salesOrders, async ({ db }, { name, record: order, changes }) => {
   if (name === 'created' && order.call_id) {
     const own = eq(calls.id, order.call_id)
     const [call] = await db.select().from(calls).where(own).for('update')

@@ -3,7 +3,7 @@ import { momentOn, onClock } from '@contract/time-zones'
 import { and, asc, eq, gt, isNull, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { companyTimeZone } from '../../core/dates'
 import { customers } from '../customers/tables'
 import { salesOrders } from '../sales/tables'
@@ -87,8 +87,8 @@ export const planAgain = async (context: Context) => {
   for (const { id } of lost) await renewCustomer(context, id)
 }
 
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== salesOrders || !(name === 'created' || name === 'deleted' || changes.customer_id)) return
+onEventOf(salesOrders, async (context, { name, record, changes }) => {
+  if (!(name === 'created' || name === 'deleted' || changes.customer_id)) return
   await renewCustomer(context, record.customer_id)
   if (changes.customer_id) await renewCustomer(context, changes.customer_id[0] as number)
 })

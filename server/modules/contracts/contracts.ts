@@ -10,7 +10,7 @@ import { asId, asIds } from '../../core/query'
 import { tie } from '../../core/record'
 import { forbidden, invalid } from '../../core/refusal'
 import { during, enteredBy, resource, type ResourceOptions } from '../../core/resource'
-import { onRecordEvent, type Changes } from '../../core/events'
+import { type Changes, onEventOf } from '../../core/events'
 import { approveRecord } from '../approvals'
 import { approvedRecords, defineApproval, saveApproval, withdrawApprovals } from '../approvals/record'
 import { byOwnValues, completeContractFields, keyOf, ownFieldsOf } from '../common/own-fields'
@@ -33,8 +33,8 @@ defineApproval(contracts, {
 })
 
 /** A contract is printed with the text of its template, so another text is another contract. */
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (table !== contractTemplates || name !== 'updated' || !changes.content) return
+onEventOf(contractTemplates, async (context, { name, record, changes }) => {
+  if (name !== 'updated' || !changes.content) return
   const printed = and(eq(contracts.template_id, record.id), inArray(contracts.id, approvedRecords(context, model)))
   for (const { id } of await context.db.select().from(contracts).where(printed))
     await withdrawApprovals(context, model, id)

@@ -3,7 +3,7 @@ import { and, between, eq, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { asIds } from '../../core/query'
 import { idsOf } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
@@ -43,9 +43,9 @@ const chosenCustomers = async (context: Context) => {
 export const onCustomerGiven = (
   follow: (context: Context, customer_id: number, from: number | null, to: number) => unknown,
 ) =>
-  onRecordEvent((context, { name, table, record, changes }) => {
+  onEventOf(customers, (context, { name, record, changes }) => {
     const [from, to] = (changes.member_id ?? []) as [number | null, number | null]
-    if (table === customers && name === 'updated' && to) return follow(context, record.id, from, to)
+    if (name === 'updated' && to) return follow(context, record.id, from, to)
   })
 
 const task = 'reassign_customers'

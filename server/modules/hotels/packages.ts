@@ -5,7 +5,7 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { done } from '../../core/answers'
 import { get, post } from '../../core/endpoint'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { asId, asIds, asText } from '../../core/query'
 import { many, one, only, record, type RecordFrom } from '../../core/record'
@@ -93,8 +93,8 @@ export type Package = RecordFrom<typeof packageRecord>
 const faultOfOrder = ownsOrder(packages, (context, id) => packageResource.row(context, id, 'update'))
 
 /** Whoever makes the order, or raises it, has seen what the rooms cost. */
-onRecordEvent(async ({ db }, { name, table, record: order, changes }) => {
-  if (table !== salesOrders || order.saleable_type !== modelClass.hmsReservation) return
+onEventOf(salesOrders, async ({ db }, { name, record: order, changes }) => {
+  if (order.saleable_type !== modelClass.hmsReservation) return
   const [was, is] = (changes.sales ?? []) as number[]
   if (name === 'created' || (name === 'updated' && is > was))
     await db.update(packages).set({ ordered_rooms_price: priceOfRooms }).where(eq(packages.id, order.saleable_id))

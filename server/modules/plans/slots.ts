@@ -3,7 +3,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
 import { del, post } from '../../core/endpoint'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { readInput } from '../../core/input'
 import { asMonth } from '../../core/periods'
 import { asDate, asId, asList } from '../../core/query'
@@ -94,8 +94,8 @@ const checkVisit = async (context: Context, plan: PlanRow, callId: number, slot?
  * If a visit turns out to be a call or to belong to another customer, its planned day becomes open again, whoever owns
  * the plan.
  */
-onRecordEvent(async (context, { name, table, record: call, changes }) => {
-  if (table !== calls || name !== 'updated' || !(changes.customer_id || changes.is_visit)) return
+onEventOf(calls, async (context, { name, record: call, changes }) => {
+  if (name !== 'updated' || !(changes.customer_id || changes.is_visit)) return
   const visited = await context.db.select().from(actionPlanSlots).where(eq(actionPlanSlots.call_id, call.id))
   await updateAll(context, slotRecord, visited, { call_id: null })
 })

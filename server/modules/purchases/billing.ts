@@ -5,7 +5,7 @@ import { sumOf } from '@contract/values'
 import { and, eq, isNull, ne, sql, type SQLWrapper } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { settingValue } from '../settings/values'
@@ -88,9 +88,9 @@ const goodsIn = (lines: unknown) =>
   (lines as Pick<PurchaseLine, 'item_id' | 'quantity'>[]).map(line => `${line.item_id} ${line.quantity}`).sort()
 
 // If a note has an invoice, its goods, supplier and state can no longer change. Its costs, dates and places can.
-onRecordEvent(async ({ db }, { table, name, record, changes }) => {
-  if (table !== stockTransactions || name !== 'updated') return
-  const otherGoods = changes.items && !isDeepStrictEqual(goodsIn(changes.items[0]), goodsIn(changes.items[1]))
+onEventOf(stockTransactions, async ({ db }, { name, record, changes, allChanges: { items } }) => {
+  if (name !== 'updated') return
+  const otherGoods = items && !isDeepStrictEqual(goodsIn(items[0]), goodsIn(items[1]))
   if (!otherGoods && !['state', 'supplier_id', 'reference_type', 'reference_id'].some(field => field in changes)) return
   const [invoice] = await db.select().from(invoices).where(bills(record.id))
   if (invoice) throw new Refusal(409, filled(texts.note_is_billed, { number: branchNumber(invoice) }))

@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { filled, type Words } from '../../core/texts'
 import { askForApproval } from '../approvals/record'
 import { approvals } from '../approvals/tables'
@@ -29,8 +29,8 @@ defineThread(type, { component: 'CrmCustomerQuotationMemberCommentNotification',
 
 askForApproval(type, (context, id, approvers) => tell(context, id, approvers, texts.waits_for_approval))
 
-onRecordEvent(async (context, { name, table, record: { approvable_type, approvable_id: id } }) => {
-  if (table !== approvals || name !== 'approved' || approvable_type !== type) return
+onEventOf(approvals, async (context, { name, record: { approvable_type, approvable_id: id } }) => {
+  if (name !== 'approved' || approvable_type !== type) return
   // Nobody gets a notification about his own action.
   const others = (await concerned(context, id)).flatMap(member =>
     member && member !== context.member?.id ? member : [],

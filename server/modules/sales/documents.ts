@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { valueCasts } from '@contract/values'
 import { eq, max } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { onRecordEvent, raise } from '../../core/events'
+import { onEventOf, raise } from '../../core/events'
 import { invalid, notFound } from '../../core/refusal'
 import { updateRow } from '../../core/rows'
 import { approvals } from '../approvals/tables'
@@ -115,8 +115,8 @@ defineChainedDocument(salesOrders, ({ id, customer_id, member_id, approved_at, a
   state: approvers?.length ? { approved_at } : {},
 }))
 
-onRecordEvent(async (context, { name, table, record }) => {
-  if (table !== approvals || name !== 'approved' || record.approvable_type !== modelClass.salesOrder) return
+onEventOf(approvals, async (context, { name, record }) => {
+  if (name !== 'approved' || record.approvable_type !== modelClass.salesOrder) return
   const order = await orderRecord.find(context, record.approvable_id)
   if (order) await raise(context, { name: 'approved', table: salesOrders, record: order })
 })

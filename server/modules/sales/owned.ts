@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { recordsNamed, type Embedded } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { salesOrders, type OrderRow } from './tables'
@@ -53,8 +53,8 @@ export const ownsOrder = (
   table: PgTable & Record<keyof Owner, PgColumn>,
   held: (context: Context, id: number) => Promise<Owner>,
 ) => {
-  onRecordEvent(async (context, { name, table: changed, record: order, changes }) => {
-    if (changed !== salesOrders || order.saleable_type !== kindOf(table)) return
+  onEventOf(salesOrders, async (context, { name, record: order, changes }) => {
+    if (order.saleable_type !== kindOf(table)) return
     if (name === 'updated' && changes.customer_id) {
       const [owner] = await context.db.select({ id: table.id }).from(table).where(eq(table.sales_order_id, order.id))
       if (owner) throw invalid({ customer_id: texts.order_of_another })

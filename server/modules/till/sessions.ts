@@ -4,7 +4,7 @@ import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, post, type Access } from '../../core/endpoint'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf } from '../../core/events'
 import { asId, asIds } from '../../core/query'
 import { idsOf } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
@@ -44,9 +44,8 @@ const endSessions = async (context: Context, where: SQL) =>
   updateAll(context, sessionRecord, await openSessions(context, where), { ended_at: now(context) })
 
 // Ends the open session of somebody who has left. Nobody else could end it, and his device would remain in use.
-onRecordEvent(async (context, { table, name, record }) => {
-  if (table === members && (name === 'deleted' || record.activated === false))
-    await endSessions(context, eq(posSessions.member_id, record.id))
+onEventOf(members, async (context, { name, record }) => {
+  if (name === 'deleted' || record.activated === false) await endSessions(context, eq(posSessions.member_id, record.id))
 })
 
 const longestName = 56
