@@ -49,7 +49,7 @@ test('a new company is ready at once, with its owner, what every company needs a
 
 test('sample work is dated back, and meets the same rights as any other', async () => {
   const here = await company()
-  const { user_id } = await here.member()
+  const { user_id } = await here.member({ keys: ['common_update_customers'] })
   const on = new Date('2020-02-03T09:00:00Z')
   const clerk = actor(here, async () => user_id, { on })
   const area = await clerk.post('modules/common/resources/areas', { name: 'Dokki', country_code: 'EG' })
