@@ -7,9 +7,10 @@ import { accounts, journalLines, journals } from '../books/tables'
 import { ofCustomer, ofTags } from '../customers'
 import { customers } from '../customers/tables'
 import { isPast, overdueBand } from '../payments'
-import { scheduledPayments as parts } from '../payments/tables'
+import { expenses, scheduledPayments as parts } from '../payments/tables'
 import type { FactOptions } from '../sales'
 import { customerNames, invoiced, left, only, surroundings } from './facts'
+import { refunds } from './refunds'
 import { dueAt, inBase, isReturned, isSale } from './sums'
 import { invoices } from './tables'
 
@@ -33,7 +34,8 @@ const oldest = sql.raw('120')
 /**
  * What customers owe, by the days for which it has been due: rows of `party`, `age` (0 if it is not due yet) and `amount`.
  * Credit has an amount below zero and no age. Money that names no document settles the oldest debts. What no document
- * explains, such as an opening balance, ages from its own day.
+ * explains, such as an opening balance, ages from its own day. Money that was given back for returned goods makes nobody's
+ * debt younger.
  */
 export const agedDebts = (scope: ReportScope) => {
   const { context } = scope
@@ -51,8 +53,13 @@ export const agedDebts = (scope: ReportScope) => {
         and (${isSale} or (${isReturned} and ${invoices.reference_id} is null))
         and (${scope.member(invoices.member_id)} or coalesce(${invoices.customer_id}, 0) in (select party from balances))
     ), parties as materialized (
-      select party, account_id, coalesce(balance, documented) as balance, greatest(0, balance - coalesce(documented, 0)) as unexplained
-      from balances full join (select party, sum(owed) as documented from documents group by 1) own using (party)
+      select party, account_id, coalesce(balance, documented) as balance,
+        greatest(0, balance - coalesce(documented, 0) - least(credit, coalesce(given, 0))) as unexplained
+      from balances full join (
+        select party, sum(owed) as documented, -sum(least(0, owed)) as credit from documents group by 1
+      ) own using (party) left join (
+        select party, sum(worth) as given from ${refunds(scope.branch(expenses.branch_id))} refunds group by 1
+      ) refunds using (party)
       where coalesce(balance, documented) <> 0
     ), claims as (
       -- The installments of invoices. If returns leave less to pay, the oldest are the ones still owed.

@@ -306,12 +306,12 @@ test('a credit note below the price that was paid lowers it, and the customer ke
 })
 
 test('money that was given back for returned goods is not due again', async () => {
-  const { here, lotus, sell, read, cancel } = await shop()
-  const giveBack = (amount: number) =>
-    asOwner(here, context => saveExpense(context, { account: { type: modelClass.customer, id: lotus.id }, amount }))
-  const returned = async () => {
-    const sale = await sell({ payment_type: 'cash' })
-    const back = await sell({ type: 'bounce_invoice', reference_id: sale.id, items: sale.items })
+  const { here, lotus, palm, sell, read, cancel } = await shop()
+  const giveBack = (amount: number, { id } = lotus) =>
+    asOwner(here, context => saveExpense(context, { account: { type: modelClass.customer, id }, amount }))
+  const returned = async (terms = {}) => {
+    const sale = await sell({ ...terms, payment_type: 'cash' })
+    const back = await sell({ ...terms, type: 'bounce_invoice', reference_id: sale.id, items: sale.items })
     return { sale, back }
   }
   const [first, second] = [await returned(), await returned()]
@@ -333,6 +333,10 @@ test('money that was given back for returned goods is not due again', async () =
     [0, 0],
     [0, 400],
   ])
+
+  const dollars = await returned({ invoiceable_id: palm.id, currency: 'USD', currency_rate: 50 })
+  await giveBack(15_000, palm)
+  expect((await read(dollars.sale.id)).balance).toMatchObject({ due: -100, given_back: 300 })
 })
 
 test('a document has one automatic note, which follows it; notes made by hand hold it', async () => {

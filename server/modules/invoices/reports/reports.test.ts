@@ -288,6 +288,6 @@ test('a customer owes the balance of his account, and the documents tell since w
   const returned = await invoice(karim, daysAgo(35), guest)
   await plan(returned, [300, daysAgo(35), 'paid'])
   await invoice(karim, daysAgo(34), { ...guest, type: 'bounce_invoice', reference_id: returned.id })
-  await giveBack(300, 34, 'walkIn')
+  await giveBack(300, 0, 'walkIn')
   expect(await debts(null)).toEqual([[45, 300]])
 })
