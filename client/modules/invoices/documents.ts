@@ -51,6 +51,10 @@ export const isCollectedOnOrder = ({ sales_order_id }: { sales_order_id?: number
   !['any', 'invoices'].includes(settingOf('shared.collection_base')) &&
   useTenantStore().$hasApps(appRegistry.CRM.key)
 
+/** What came back before it was delivered is not delivered any more. */
+export const isReturnedWhole = ({ currency_total, balance }: Invoice) =>
+  Boolean(balance?.returned && balance.returned >= currency_total)
+
 /** The amount that the installments of an invoice have to cover. */
 export const totalToPay = ({ currency_total, currency, balance }: Invoice) =>
   roundMoney(currency_total - (balance?.returned ?? 0), currency)

@@ -553,7 +553,7 @@ test('rows of a spreadsheet that follow each other with one customer and the sam
 })
 
 test('each month of a contract is charged once and its full price once, besides the pages beyond the allowance', async () => {
-  const { owner, contract, charge, pay, prefill, serve } = await workshop()
+  const { owner, contract, charge, pay, prefill, read, serve } = await workshop()
   const change = (values: object) => made(owner.put(`${path}/service-contracts/${contract.id}`, values))
   const charged = async () => {
     const { id, total } = await made(charge())
@@ -563,7 +563,18 @@ test('each month of a contract is charged once and its full price once, besides 
   const begun = await prefill()
   const december = { coverage_starts_at: '2026-12-01', coverage_ends_at: '2026-12-31', invoicing_period: 'monthly' }
   await change(december)
-  expect(await charged()).toBe(900)
+  // An invoice counts for what it charges after its changes.
+  const { id, items } = await made(charge())
+  const months = async (changed: object) => {
+    await made(owner.post(`${invoices}/${id}`, changed))
+    return (await read()).open_period?.charged_months
+  }
+  expect([
+    await months({ items: [{ name: 'Visit', quantity: 1, currency_price: 900 }] }),
+    await months({ po: '7' }),
+    await months({ items }),
+  ]).toEqual([0, 0, undefined])
+  await pay(id, 900)
   expect((await prefill()).items).toEqual([])
   // A form that was opened before does not charge it again.
   expect((await owner.post(invoices, begun)).status).toBe(409)
@@ -581,8 +592,10 @@ test('each month of a contract is charged once and its full price once, besides 
 
 test('a reading below the last one is a slip or that of a new counter, which begins anew', async () => {
   const { owner, devices, serve, prefill, contract, lotus } = await workshop()
-  await serve([5000, 300, 0, 0], { type: 'installation' })
+  const first = await serve([5000, 300, 0, 0], { type: 'installation' })
   await serve([11_000, 300, 0, 0])
+  const raised = await owner.put(`${requests}/${first.id}`, { devices: devices([50_000, 300, 0, 0]) })
+  expect(raised.body.errors).toEqual({ 'devices.0.consumption_costs.0.amount': [expect.stringContaining('11000')] })
   const order = { serviceable_id: lotus.id, contract_id: contract.id }
   const shown = devices([1200, 300, 0, 0])
   const refused = await owner.post(requests, { ...order, devices: shown })

@@ -78,7 +78,8 @@ export const openPeriods: Field<OpenPeriod | null> = async (context, contracts: 
  * For how many months this invoice charges the price: those of its period, if it has lines for the devices themselves and
  * not only for pages beyond the allowance.
  */
-const monthsIn = async (context: Context, contract: ContractRow) => {
+const monthsIn = async (context: Context, contract: ContractRow, before?: InvoiceRow) => {
+  if (before && context.body.items === undefined) return before.service_months
   const lines = asList(context.body.items).map(asObject)
   const items = await context.db
     .select({ id: contractDevices.item_id, name: itemsTable.name })
@@ -88,6 +89,7 @@ const monthsIn = async (context: Context, contract: ContractRow) => {
   const isPrice = ({ item_id, name }: Record<string, unknown>) =>
     items.some(item => item.id === asId(item_id) && !String(name ?? '').startsWith(`${item.name} (`))
   if (!lines.some(isPrice)) return 0
+  if (before?.service_months) return before.service_months
   const [open] = await openPeriods(context, [contract], [])
   const { charged_months: begun = open?.charged_months } = context.body
   if (!open || Number(begun) !== open.charged_months) throw new Refusal(409, texts.charged_meanwhile)
@@ -122,12 +124,12 @@ const checkCustomer = async ({ db }: Context, invoice: InvoiceRow, before?: Invo
 defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, before) => {
   const target_type = 'maintenance' as const
   const contract = invoice.targetable_id!
-  if (!before) await holdContract(context, contract)
+  await holdContract(context, contract)
   await checkCustomer(context, invoice, before)
-  if (before) return { target_type, service_order_id: before.service_order_id }
-  if (await hasOpenInvoice(context, contract, invoice.id)) throw new Refusal(409, texts.pay_first)
+  if (!before && (await hasOpenInvoice(context, contract, invoice.id))) throw new Refusal(409, texts.pay_first)
   const [terms] = await context.db.select().from(serviceContracts).where(eq(serviceContracts.id, contract))
-  const service_months = await monthsIn(context, terms)
+  const service_months = await monthsIn(context, terms, before)
+  if (before) return { target_type, service_months, service_order_id: before.service_order_id }
   const { service_order_id } = invoice
   if (!service_order_id) return { target_type, service_months, service_order_id: null }
   const ofContract = and(eq(serviceRequests.id, service_order_id), eq(serviceRequests.contract_id, contract))

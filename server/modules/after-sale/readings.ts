@@ -86,6 +86,16 @@ export const latestReadingIn = (all: CounterReading[]) => {
   return (counter: Counter) => groups.get(keyOf(counter))?.at(-1)
 }
 
+/** Returns a function that finds the reading after that of a service order, unless its counter was new. */
+export const nextReadingIn = (all: CounterReading[], order: number) => {
+  const groups = groupByCounter(all.filter(({ request_id, amount }) => request_id > order && amount > 0))
+  return (counter: Counter) =>
+    groups
+      .get(keyOf(counter))
+      ?.slice(0, 1)
+      .find(({ is_new_counter }) => !is_new_counter)
+}
+
 /**
  * What a unit has used on one counter under its contract: the last reading minus the last one that was charged, or else
  * minus the first one.

@@ -6,7 +6,7 @@ import { linesOf } from '../../core/lines'
 import { faultsOfNegatives, Refusal, type FieldErrors } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { chargedOrders, holdContract } from './contract-invoices'
-import { latestReadingIn, readingsOfUnits, serialNumbers } from './readings'
+import { latestReadingIn, nextReadingIn, readingsOfUnits, serialNumbers } from './readings'
 import { contractDevices, readings, requestDevices, serviceContracts, type RequestRow } from './tables'
 import { texts } from './texts'
 
@@ -83,13 +83,16 @@ export const keepCharged = async (
  * stay, also when they have been taken out of the contract since.
  */
 export const faultsOfDevices = async (
-  { db }: Context,
+  context: Context,
   request: Partial<RequestRow>,
   devices: Device[],
   before: RequestRow | undefined,
   former: Device[],
 ) => {
+  const { db } = context
   const errors: FieldErrors = {}
+  const units = readingsOf(devices).map(({ unit_code }) => unit_code)
+  const nextReading = nextReadingIn(before ? await readingsOfUnits(context, units) : [], before?.id ?? 0)
   const ofCustomer = db
     .select({ id: serviceContracts.id })
     .from(serviceContracts)
@@ -126,6 +129,9 @@ export const faultsOfDevices = async (
         errors[`devices.${place}.consumption_costs.${at}.amount`] = filled(texts.below_last, {
           last: row.previous_amount,
         })
+      const next = nextReading({ ...row, item_id: device.item_id })
+      if (next && row.amount > next.amount && !isStored)
+        errors[`devices.${place}.consumption_costs.${at}.amount`] = filled(texts.above_next, { next: next.amount })
     })
   })
   return errors

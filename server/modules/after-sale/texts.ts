@@ -46,6 +46,7 @@ export const texts = defineTexts({
     'The last reading was {last}. If this one is right, mark it as a new counter',
     'القراءة السابقة {last}. إذا كانت هذه القراءة صحيحة فحددها كعداد جديد',
   ],
+  above_next: ['The next reading was only {next}', 'القراءة التالية كانت {next} فقط'],
   not_covered: ['This device is not part of the contract', 'هذا الجهاز غير مدرج في العقد'],
   audited: [
     'This repair has been confirmed and stays as it is. Withdraw the confirmation first',

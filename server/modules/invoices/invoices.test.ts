@@ -393,7 +393,7 @@ test('a document has one automatic note, which follows it; notes made by hand ho
 })
 
 test('what was never delivered does not come back, and a closed warehouse keeps its invoices open for a correction', async () => {
-  const { here, owner, warehouse, sell, change, chairs } = await shop()
+  const { here, owner, warehouse, sell, change, cancel, chairs } = await shop()
   const inventory = async () => (await trialBalance(here)).inventory
   const inStore = { warehouse_id: warehouse.id, validate_wsm_stock: true }
   const giveBack = (reference_id: number) =>
@@ -404,9 +404,20 @@ test('what was never delivered does not come back, and a closed warehouse keeps 
   const items = [{ id: sold.items[0].item_id, quantity: 3 }]
   const note = await owner.post('modules/wsm/transactions', { ...byHand, type: 'refund_note', date: new Date(), items })
   expect([note.status, await inventory()]).toEqual([422, 600])
+  // Nor is it delivered after its return, unless that is canceled.
+  const late = { ...byHand, reference_id: sold.id, type: 'delivery_note', date: new Date(), items }
+  const deliver = () => owner.post('modules/wsm/transactions', late)
+  expect((await deliver()).status).toBe(422)
+  expect((await owner.post(`${path}/${sold.id}/delivery-note/${warehouse.id}`)).body.data).toBeNull()
+  await cancel(back.id)
+  const left = (await deliver()).body.data
+  // What has left stays delivered while the customer still has it.
+  await sell({ type: 'bounce_invoice', reference_id: sold.id, items: chairs(3) })
+  expect((await owner.put(`modules/wsm/transactions/${left.id}`, { notes: 'By van' })).status).toBe(200)
+  expect(await inventory()).toBe(420)
   const delivered = await sell({ ...inStore, items: chairs(3) })
   await giveBack(delivered.id)
-  expect(await inventory()).toBe(600)
+  expect(await inventory()).toBe(420)
 
   await asOwner(here, ({ db }) => db.update(warehouses).set({ active: false }).where(eq(warehouses.id, warehouse.id)))
   expect((await change(delivered.id, { po: '17' })).body.data).toMatchObject({ po: '17' })

@@ -1,4 +1,4 @@
-import { and, eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { provided } from '../../core/provided'
@@ -26,7 +26,7 @@ interface Claims<Asked> {
 export const ordersOfUnits = provided<Claims<Wanting> & { latest: OfUnit<number | null> }>('the orders of units')
 
 /** How many of a unit are reserved by customers who have not bought it yet, except for one of them. */
-export const bookingsOfUnits = provided<Claims<Pick<Wanting, 'customer_id'>>>('the bookings of units')
+export const bookingsOfUnits = provided<Claims<Pick<Wanting, 'id' | 'customer_id'>>>('the bookings of units')
 
 export const unitId = sql`${realEstateItems}.id`
 
@@ -80,10 +80,14 @@ export const leftFor = async (context: Context, ids: number[], order: Wanting) =
   return new Map(found.map(({ id, left }) => [id, left]))
 }
 
-/** Whether nobody has bought, rented or reserved any of a unit. */
-export const isFree = async (context: Context, id: number) => {
+/** How many of a unit are sold, rented or reserved. */
+export const claimsOn = async (context: Context, id: number) => {
   const claims = sql`${sold(context)} + ${bookingsOfUnits().quantity(context, unitId)}`
-  return (await context.db.$count(realEstateItems, and(eq(realEstateItems.id, id), sql`${claims} = 0`))) > 0
+  const [found] = await context.db
+    .select({ quantity: claims.mapWith(Number) })
+    .from(realEstateItems)
+    .where(eq(realEstateItems.id, id))
+  return found.quantity
 }
 
 /** Units that are not sold, and not reserved for other customers. They may be let at present. */

@@ -278,7 +278,12 @@ test('a reserved unit is for its customer only, one that came back is free again
   expect((await owner.delete(`${units}/${flat.id}`)).status).toBe(409)
 
   const order = (await sell(flat)).body.data
+  expect((await owner.put(`${orders}/${order.id}`, { customer_id: other.id })).body.errors).toEqual(gone)
   expect((await owner.delete(`${units}/${flat.id}`)).status).toBe(409)
+  const twins = await add({ code: 'T', stock: 2 })
+  for (const { id: customer_id } of [customer, other])
+    await owner.post(contracts, { type: 'real_estate_down_payment', customer_id, real_estate_item_ids: [twins.id] })
+  expect((await owner.post(`${units}/${twins.id}`, { stock: 1 })).body.errors).toHaveProperty('stock')
   const invoice = {
     type: 'invoices',
     invoiceable_id: customer.id,

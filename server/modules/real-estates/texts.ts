@@ -19,6 +19,7 @@ export const texts = defineTexts({
     'This unit is let in that time. To rent it afterwards, please enter a subscription that begins later',
     'هذه الوحدة مؤجرة في تلك الفترة. لتأجيرها بعد ذلك يرجى إدخال اشتراك يبدأ لاحقًا',
   ],
+  more_reserved: ['More of them are reserved for customers', 'المحجوز منها للعملاء أكثر من ذلك'],
   none_left: ['This unit is no longer available', 'هذه الوحدة لم تعد متاحة'],
 })
 

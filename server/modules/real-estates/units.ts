@@ -14,7 +14,7 @@ import { byOwnValues, ownFieldEndpoints, ownFieldsOf, readOwnValues } from '../c
 import { faultOfCustomer } from '../customers'
 import { attachFiles } from '../files/record'
 import { inOtherApps, keepsContacts, readsContacts, unitsPath, withReadContacts } from './access'
-import { isFree, leftOneDay, sold, standsAs } from './left'
+import { claimsOn, leftOneDay, sold, standsAs } from './left'
 import { shortUnitNames, unitRecord } from './record'
 import { nameAreas, unitFaults } from './rules'
 import { realEstateItemFields, realEstateItems as units, type UnitRow } from './tables'
@@ -111,6 +111,9 @@ export const unitResource = resource(unitsPath, unitRecord, {
   check: async (context, values, before) => ({
     ...unitFaults(values),
     ...(await faultOfCustomer(context, values, before)),
+    ...(before &&
+      values.stock! < before.stock &&
+      values.stock! < (await claimsOn(context, before.id)) && { stock: texts.more_reserved }),
   }),
   async saved(context, { id, area_name }, body) {
     await attachFiles(context, { type: units, id }, body.attachments_ids)
@@ -118,7 +121,7 @@ export const unitResource = resource(unitsPath, unitRecord, {
   },
   async remove(context, { id }) {
     await holdBooks(context)
-    if (!(await isFree(context, id))) throw new Refusal(409, texts.taken)
+    if (await claimsOn(context, id)) throw new Refusal(409, texts.taken)
     await context.db.delete(units).where(eq(units.id, id))
   },
 })

@@ -82,11 +82,13 @@ export const nameLines = async (context: Context, lines: OrderLine[]) => {
 }
 
 /** Finds mistakes in lines, depending on the terms of their order. */
-export const faultsOfLines = async (context: Context, order: OrderRow, lines: OrderLine[]) => {
+export const faultsOfLines = async (context: Context, order: OrderRow, lines: OrderLine[], stored?: OrderRow) => {
   const [described, floor] = [await describedLinks(context, lines), await priceFloor(context)]
   const namesOthers = lines.some(line => line.itemizable_id && !line.item_id)
   const former = namesOthers && order.id ? await orderLines.stored(context, order.id) : []
-  const refused = await refusedLinks(context, lines, former, { ...order, ...(await termOf(context, order)) })
+  // What is reserved for one customer cannot go to another one with his order.
+  const had = order.customer_id === stored?.customer_id ? former : []
+  const refused = await refusedLinks(context, lines, had, { ...order, ...(await termOf(context, order)) })
   const errors: FieldErrors = {}
   for (const [index, line] of lines.entries()) {
     const [link, at] = [described[index], `items.${index}`]

@@ -67,10 +67,10 @@ export const keepUnitsFree = async (context: Context, order_id: number) => {
 }
 
 /**
- * Whether a customer has a unit now, or has had it since a given moment. A unit has few orders, so these are searched
- * first.
+ * Whether a customer has a unit now, or has had it since a given moment, by another order than the given one. A unit has
+ * few orders, so these are searched first.
  */
-export const hasTakenUnit = (context: Context, customer: SQLWrapper, unit: SQLWrapper, since: SQLWrapper) =>
+export const hasTakenUnit = (context: Context, customer: SQLWrapper, unit: SQLWrapper, since: SQLWrapper, except = 0) =>
   sql`exists (select 1 from (
-      select deal.customer_id, deal.created_at, ${isStanding(context)} as is_standing from ${ofUnit(unit)} offset 0
+      select deal.customer_id, deal.created_at, ${isStanding(context)} as is_standing from ${ofUnit(unit)} and deal.id <> ${except} offset 0
     ) taken where taken.customer_id = ${customer} and (taken.created_at >= ${since} or taken.is_standing))`

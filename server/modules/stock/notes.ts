@@ -27,7 +27,7 @@ import {
   type Note,
   type NoteLine,
 } from './tables'
-import { asTheyLeft, deliveriesOf, goodsGone, quantitiesOf } from './returned'
+import { asTheyLeft, deliveriesOf, goodsGone, notBackYet, quantitiesOf } from './returned'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
 
@@ -243,12 +243,21 @@ const placeItems = async ({ db }: Context, note: Note, lines: StockLine[]) => {
 const quantityOf = (lines: Pick<StockSource['lines'][0], 'item_id' | 'quantity'>[], item_id: number) =>
   lines.reduce((sum, line) => sum + (line.item_id === item_id ? thousandths(line.quantity) : 0), 0)
 
-/** The notes for a document cannot move more than the document contains. */
-const keepWithinSource = async (context: Context, note: Note, lines: StockLine[], source: StockSource) => {
-  const documents = [referenceOf(note)!, ...(source.along ?? [])]
-  const moved = await movedFor(context, documents, ne(stockTransactions.id, note.id))
+/** The notes for a document cannot move more than the document contains. What a note has moved already may stay. */
+const keepWithinSource = async (
+  context: Context,
+  note: Note,
+  lines: StockLine[],
+  source: StockSource,
+  before?: Stored,
+) => {
+  const document = referenceOf(note)!
+  const moved = await movedFor(context, [document, ...(source.along ?? [])], ne(stockTransactions.id, note.id))
+  const unwanted = await notBackYet(context, document, source)
+  const gone = before?.note.state === 'completed' ? before.lines : []
   for (const { item_id } of lines) {
-    const open = Math.max(0, quantityOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0))
+    const left = quantityOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
+    const open = Math.max(0, left - (unwanted.get(item_id) ?? 0), Math.min(left, quantityOf(gone, item_id)))
     if (quantityOf(lines, item_id) > open)
       throw refusal(open ? texts.more_than_open : texts.none_open, {
         ...(await namesOf(context, item_id)),
@@ -429,7 +438,7 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
 
   if (related && !canReturn(note, related)) throw refusal(texts.unfit_related, {}, 'related_id')
   const lines = await completeLines(context, note, move.lines ?? before?.lines ?? [], before?.lines ?? [], source)
-  if (source) await keepWithinSource(context, note, lines, source)
+  if (source) await keepWithinSource(context, note, lines, source, before)
   if (before) await context.db.delete(stockLines).where(eq(stockLines.transaction_id, note.id))
   await insertAll(context, stockLines, lines)
   // Saving a note again must not move goods back to the shelf where they were at its time.
@@ -525,6 +534,25 @@ export const cancelAutomaticNote = async (context: Context, document: Reference)
   for (const [after, before] of canceled) await settle(context, after, before.lines, before)
 }
 
+/** What an automatic note can deliver of items that were returned. All others have no limit. */
+const mostToDeliver = async (
+  context: Context,
+  document: Reference,
+  source: StockSource | undefined,
+  moved: Map<number, number>,
+  existing?: Note,
+) => {
+  const unwanted = source ? await notBackYet(context, document, source) : new Map<number, number>()
+  if (!unwanted.size) return unwanted
+  const gone = existing?.state === 'completed' ? (await storedNote(context, existing.id)).lines : []
+  return new Map(
+    [...unwanted].map(([item_id, quantity]) => {
+      const left = quantityOf(source!.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
+      return [item_id, Math.max(0, left - quantity, quantityOf(gone, item_id))]
+    }),
+  )
+}
+
 /**
  * Creates or updates the one automatic note of a document. It moves everything that other notes have not moved yet, and
  * returns only what has left. If nothing is left, or the document no longer allows notes, the automatic note is removed. A pending note only reserves
@@ -559,11 +587,14 @@ export const moveWhatIsOpen = async (
   const date = how.date ?? existing?.date ?? now(context)
   const back = { id: existing?.id ?? 0, day: dayOf(context, date, existing) }
   const deliveries = source && deliveriesOf(source.moves, null, source)
-  const gone = deliveries && quantitiesOf(await goodsGone(context, deliveries, back))
+  const most = deliveries
+    ? quantitiesOf(await goodsGone(context, deliveries, back))
+    : await mostToDeliver(context, document, source, moved, existing)
   const lines = documented.flatMap(({ item_id, quantity, cost, worth, expires_at }, index) => {
     if (!goods.some(({ id }) => id === item_id)) return []
-    const open = Math.min(thousandths(quantity) - thousandths(done[index]), gone ? (gone.get(item_id!) ?? 0) : Infinity)
-    gone?.set(item_id!, (gone.get(item_id!) ?? 0) - open)
+    const limit = most.get(item_id!) ?? (deliveries ? 0 : Infinity)
+    const open = Math.min(thousandths(quantity) - thousandths(done[index]), limit)
+    most.set(item_id!, limit - open)
     if (open <= 0) return []
     const part = open / unit
     return [{ item_id: item_id!, quantity: part, cost, worth: worth && (worth * part) / quantity, expires_at }]

@@ -1,8 +1,9 @@
-import { and, desc, eq, lte, ne, or, type SQL } from 'drizzle-orm'
+import { and, desc, eq, inArray, lte, ne, or, sum, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
+import type { Reference } from '../books'
 import { namesOf, refusal } from './replay'
-import { notesOf, type StockSource } from './sources'
+import { loadSource, notesOf, type StockSource } from './sources'
 import { stockLines, stockMovements, stockTransactions, type Note } from './tables'
 import { texts } from './texts'
 import { pickAny, pickNumbered, StockFault, thousandths, unit, type Lot } from './valuation'
@@ -106,6 +107,33 @@ export const quantitiesOf = (gone: Gone[]) => {
   const sums = new Map<number, number>()
   for (const { item_id, quantity } of gone) sums.set(item_id, (sums.get(item_id) ?? 0) + quantity)
   return sums
+}
+
+/**
+ * How much of each item a customer has given back on paper only, in thousandths. Either it has never left, or he still
+ * has it. He gets no more of it in the meantime.
+ */
+export const notBackYet = async (context: Context, document: Reference, source: StockSource) => {
+  const { db } = context
+  const along = await Promise.all((source.along ?? []).map(one => loadSource(context, one)))
+  const open = new Map<number, number>()
+  for (const { item_id, quantity } of [source, ...along].flatMap(one => one?.returned ?? []))
+    if (item_id) open.set(item_id, (open.get(item_id) ?? 0) + thousandths(quantity))
+  if (!open.size) return open
+  const { id, state } = stockTransactions
+  const deliveries = db
+    .select({ id })
+    .from(stockTransactions)
+    .where(or(...[document, ...(source.along ?? [])].map(notesOf)))
+  const back = await db
+    .select({ item_id: stockLines.item_id, quantity: sum(stockLines.quantity).mapWith(Number) })
+    .from(stockLines)
+    .innerJoin(stockTransactions, eq(id, stockLines.transaction_id))
+    .where(and(inArray(stockLines.origin_id, deliveries), ne(state, 'canceled')))
+    .groupBy(stockLines.item_id)
+  for (const { item_id, quantity } of back)
+    open.set(item_id, Math.max(0, (open.get(item_id) ?? 0) - thousandths(quantity)))
+  return open
 }
 
 /** The deliveries whose goods a note returns, if they are known. */

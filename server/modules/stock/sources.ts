@@ -31,6 +31,8 @@ export interface StockSource {
    * For returns: the documents whose deliveries are returned. The goods come back at the value with which they left.
    */
   undoes?: Reference[]
+  /** For sales: the goods on their returns, whether they had left or not. */
+  returned?: Pick<SourceLine, 'item_id' | 'quantity'>[]
 }
 
 type Load = (context: Context, id: number) => Promise<StockSource | undefined>
