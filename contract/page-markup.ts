@@ -2,6 +2,10 @@ import { defaultTreeAdapter, parseFragment, serialize, Tokenizer, type DefaultTr
 
 // Pages of a company's website may contain any markup that cannot run code. Other texts may contain only the few tags
 // in `markup.ts`.
+//
+// No package does this. The cleaner for other texts, `sanitize-html`, lets code through that is hidden in a style sheet
+// inside of a picture. DOMPurify needs a browser, and drops table cells without a table and the styles of pictures, which
+// ready-made sections have.
 
 const forbidden = new Set('script object embed applet base meta link plaintext'.split(' '))
 /**
