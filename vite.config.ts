@@ -18,9 +18,9 @@ const tests = (name: string, include: string[], options = {}) => ({
 const ofApps = 'server/modules/**/*.test.ts'
 const onServer = { globalSetup: path('server/testing/setup.ts'), testTimeout: 60_000, hookTimeout: 60_000 }
 
-export default defineConfig(({ isSsrBuild }) => ({
-  // Tests are run again when anything below this folder has changed.
-  root: path(isSsrBuild || process.env.VITEST ? '.' : 'client'),
+export default defineConfig(({ isSsrBuild, command }) => ({
+  // Tests are run again when anything below this folder has changed. They may also build the suite first.
+  root: path(isSsrBuild || (process.env.VITEST && command === 'serve') ? '.' : 'client'),
   cacheDir: path('node_modules/.vite'),
   resolve: { alias },
   plugins: [
