@@ -128,9 +128,12 @@ const firstPage = (routes: AppRoute[]): string | undefined => {
   }
 }
 
-/** The address of an app alone leads to its first page, unless it has a page of its own. */
-const opening = ({ page, children = [] }: AppRoute): Partial<AppRoute> =>
-  page || children.some(({ path }) => !path) ? {} : { redirect: firstPage(children) }
+/**
+ * The address of an app alone leads to its first page, unless it has a page of its own. Pages among those of another app do
+ * not decide where its address leads.
+ */
+const opening = ({ page, module, children = [] }: AppRoute): Partial<AppRoute> =>
+  module || page || children.some(({ path }) => !path) ? {} : { redirect: firstPage(children) }
 
 const given = (meta: RouteMeta) =>
   Object.fromEntries(Object.entries(meta).filter(([, value]) => value !== undefined)) as RouteMeta

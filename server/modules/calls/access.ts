@@ -24,7 +24,7 @@ const callsOf = (context: Context, keys: string[] = []) => {
 /** Calls of the members and with the customers whom the caller leads and looks after, limited by his query. */
 export const visibleCalls = (context: Context) => {
   const own = callsOf(context, seeingAllCalls)
-  return own && or(own, historyOf(context, { customer_id: calls.customer_id, member_id: calls.representative_id }))
+  return own && or(own, historyOf(context, calls))
 }
 
 export const changeableCalls = (context: Context) => callsOf({ ...context, query: {} })

@@ -3,6 +3,7 @@ import { and, eq, isNull, or, sql, type SQL } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { provided } from '../../core/provided'
+import { asIds } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { byChosenMembers, byLedMembers, withinFilters } from '../team/access'
@@ -48,14 +49,17 @@ export const openableCustomers = (context: Context, purpose: Purpose = 'view') =
 
 /**
  * The records of customers whom the caller looks after. He reads their whole history, also what others have done with them
- * and sold to them. `member_id` says to whom a record belongs, for callers who ask for the records of some members.
+ * and sold to them. A list of his team's records has it only if it asks for one customer, and a list of some members never.
  */
-export const historyOf = (context: Context, record: { customer_id: PgColumn; member_id: PgColumn }) => {
-  const theirs = and(byLedMembers(context, customers.member_id), withinFilters(context, customers)) ?? sql`true`
-  return and(
-    sql`${record.customer_id} in (select ${customers.id} from ${customers} where ${theirs})`,
-    byChosenMembers(context, record.member_id),
-  )
+export const historyOf = ({ query, ...context }: Context, { customer_id }: { customer_id: PgColumn }) => {
+  const isOfMembers =
+    query.records_access_type === 'my_records' ||
+    [query.member_id, query.member_ids, query.team_id, query.team_ids].some(ids => asIds(ids).length)
+  const isOfCustomer = Boolean(query.customer || query.customer_id || query.customer_name)
+  if (isOfMembers || (query.records_access_type && !isOfCustomer)) return sql`false`
+  const all: Context = { ...context, query: {} }
+  const theirs = and(byLedMembers(all, customers.member_id), withinFilters(all, customers)) ?? sql`true`
+  return sql`${customer_id} in (select ${customers.id} from ${customers} where ${theirs})`
 }
 
 type OfCustomer = { customer_id?: number | null }

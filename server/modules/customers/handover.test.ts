@@ -40,6 +40,8 @@ test('what is still to be done goes with the customer, and his history can be re
   await mona.create(`${customersAt}/reassign-member`, { type: 'bulk', customer_ids: [customer_id], member_id: sara.id })
   expect(await told(sara)).toEqual(['Mona Adel has given you the customer Lotus'])
   expect(await ids(sara, calls)).toEqual([planned, first])
+  expect(await ids(sara, `${calls}?records_access_type=team_records`)).toEqual([planned])
+  expect(await ids(sara, `${calls}?records_access_type=team_records&customer=${customer_id}`)).toEqual([planned, first])
   expect(await ids(sara, orders)).toEqual([order.id])
   expect((await sara.get(`${orders}/${order.id}`)).body.data).toMatchObject({
     member: { id: karim.id },
