@@ -6,9 +6,10 @@ const group = '[role=grid], [role=listbox]'
 
 const cellsOf = (around: Element) => [...around.querySelectorAll<HTMLElement>(cell)]
 
-/** The chosen day, or else today. */
+/** The chosen day or year, or else the present one. */
 const entryOf = (around: Element) => {
-  const [chosen, today] = ['[aria-selected=true]', '.dp--today'].map(
+  const year = `[data-test-id="${new Date().getFullYear()}"]`
+  const [chosen, today] = ['[aria-selected=true]', `.dp--today, ${year}`].map(
     look => (other: Element) => other.matches(look) || other.querySelector(look),
   )
   const cells = cellsOf(around)
@@ -53,6 +54,15 @@ export const moveAmongCells = (event: KeyboardEvent) => {
     )
   }
   return false
+}
+
+/** A list of years would open at its first one, which is 1900, and the arrow keys would begin there. */
+export const scrollToEntry = (menu: Element) => {
+  const entry = entryOf(menu)
+  const list = entry?.closest<HTMLElement>('[role=listbox]')
+  if (!list) return
+  list.scrollTop = entry!.offsetTop - list.offsetTop - list.clientHeight / 2
+  if (menu.contains(document.activeElement)) entry!.focus({ preventScroll: true })
 }
 
 export const enterCalendar = (menu: Element) => entryOf(menu)?.focus({ preventScroll: true })
