@@ -57,12 +57,13 @@ export const moveAmongCells = (event: KeyboardEvent) => {
 }
 
 /** A list of years would open at its first one, which is 1900, and the arrow keys would begin there. */
-export const scrollToEntry = (menu: Element) => {
+export const beginAtEntry = (menu: Element) => {
   const entry = entryOf(menu)
   const list = entry?.closest<HTMLElement>('[role=listbox]')
   if (!list) return
-  list.scrollTop = entry!.offsetTop - list.offsetTop - list.clientHeight / 2
-  if (menu.contains(document.activeElement)) entry!.focus({ preventScroll: true })
+  requestAnimationFrame(() => (list.scrollTop = entry!.offsetTop - list.offsetTop - list.clientHeight / 2))
+  const leaveFirst = ({ target }: Event) => target === cellsOf(menu)[0] && entry!.focus({ preventScroll: true })
+  menu.addEventListener('focusin', leaveFirst, { once: true })
 }
 
 export const enterCalendar = (menu: Element) => entryOf(menu)?.focus({ preventScroll: true })
