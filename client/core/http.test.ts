@@ -266,33 +266,27 @@ test('sends through the browser', async () => {
   await expect(browserSend(request({}))).rejects.toBeUndefined()
 })
 
-test('a request that is never answered counts as lost, and a canceled one as canceled', async () => {
+test('a request counts as lost half a minute after its last movement, and a canceled one as canceled', async () => {
   vi.useFakeTimers()
-  let sent!: { onabort(): void; onprogress(): void }
+  let sent!: { timeout: number; onprogress(): void; ontimeout(): void; onabort(): void }
   vi.stubGlobal(
     'XMLHttpRequest',
     class {
       upload = {}
-      onabort!: () => void
-      onprogress!: () => void
       open() {
-        // eslint-disable-next-line @typescript-eslint/no-this-alias -- the test plays the network
-        sent = this
+        sent = this as unknown as typeof sent
       }
       send() {}
-      abort() {
-        this.onabort()
-      }
     },
   )
   const ask = () =>
     browserSend({ method: 'GET', baseURL: '/tenancy', url: '/areas', headers: {} }).catch(given => [given])
   const lost = ask()
-  await vi.advanceTimersByTimeAsync(29_000)
+  expect(sent.timeout).toBe(30_000)
+  vi.advanceTimersByTime(20_000)
   sent.onprogress()
-  await vi.advanceTimersByTimeAsync(29_000)
-  expect(await Promise.race([lost, 'waiting'])).toBe('waiting')
-  await vi.advanceTimersByTimeAsync(1000)
+  expect(sent.timeout).toBe(50_000)
+  sent.ontimeout()
   expect(await lost).toEqual([undefined])
 
   const canceled = ask()

@@ -126,21 +126,14 @@ const sendFromBrowser: Send = prepared =>
       // For a multipart form, the browser itself sets the header with the boundary.
       if (!(data instanceof FormData && name === 'Content-Type')) request.setRequestHeader(name, value)
     }
-    let lost = false
-    let silence: ReturnType<typeof setTimeout> | undefined
-    const move = () => {
-      clearTimeout(silence)
-      silence = setTimeout(() => {
-        lost = true
-        request.abort()
-      }, patienceFor(prepared))
-    }
+    const began = performance.now()
+    /** The browser counts the time from the beginning of the request. */
+    const move = () => (request.timeout = performance.now() - began + patienceFor(prepared))
     request.upload.onprogress = progress => {
       move()
       onUploadProgress?.(progress)
     }
     request.onprogress = move
-    request.onloadend = () => clearTimeout(silence)
     move()
     request.onload = () => {
       const answer: Answer = {
@@ -151,8 +144,8 @@ const sendFromBrowser: Send = prepared =>
       if (request.status >= 200 && request.status < 300) resolve(answer)
       else reject(answer)
     }
-    request.onerror = () => reject()
-    request.onabort = () => reject(lost ? undefined : aborted)
+    request.onerror = request.ontimeout = () => reject()
+    request.onabort = () => reject(aborted)
     request.send(data === undefined || data instanceof FormData ? (data as FormData) : JSON.stringify(data))
   })
 
