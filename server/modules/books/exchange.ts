@@ -78,11 +78,15 @@ interface Holding {
 
 const isWallet = ({ account }: Holding) => walletTypes.includes(account.targetable_type!)
 
-/** The lines of other wallets in the same currency. They need the tables of journals and accounts. */
+/** Dollars that are paid into a wallet for pounds are changed there and then, so none stay whose worth could change. */
+const isChanged = (holding: Holding) => isWallet(holding) && holding.account.currency !== holding.currency
+
+/** The lines of other wallets for the same currency. They need the tables of journals and accounts. */
 const inOtherWallets = ({ account, currency }: Holding, ids: number[]) =>
   and(
     ne(journalLines.account_id, account.id),
     eq(journalLines.currency_code, currency),
+    eq(accounts.currency, currency),
     inArray(accounts.targetable_type, walletTypes),
     or(among(journals.id, ids), and(eq(journals.kind, exchangeKind), among(journals.source_id, ids))),
   )
@@ -169,7 +173,9 @@ const follow = async (context: Context, holding: Holding, since: Date) => {
   }
 
   const changed = []
-  const missing = differences(isWallet(holding), inMinor(before), moves)
+  const missing = isChanged(holding)
+    ? new Map<number, number>()
+    : differences(isWallet(holding), inMinor(before), moves)
   for (const journal of new Set([...booked.map(row => row.source_id!), ...missing.keys()])) {
     const wanted = missing.get(journal) ?? 0
     const stored = booked.find(row => row.source_id === journal)

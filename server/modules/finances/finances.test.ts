@@ -111,6 +111,11 @@ test('dollars that move on into another box are still worth what they were', asy
   const balances = await trialBalance(here)
   expect(balances).toMatchObject({ Till: 30_822, Safe: 20_548 })
   expect(balances).not.toHaveProperty('exchange')
+
+  // Whoever changes them into pounds gets what they fetch on that day.
+  const pounds = { ga_account_code: here.box.account.code }
+  await owner.create(expenses, { ...from, ...pounds, amount: 100, paid_at: '2026-02-10' })
+  expect(await trialBalance(here)).toMatchObject({ Till: 25_685, Box: 5983, exchange: 154 })
 })
 
 test('what a customer has paid in advance settles his invoice without a rest in the company’s currency', async () => {
