@@ -3,13 +3,17 @@ import { computed } from 'vue'
 import { isolated, t } from '@/core/i18n'
 import { useCommonSalesStore } from './store'
 
-/** What to say beneath the choice of "Cash": saving books the whole amount as received, and where it lies then. */
-export const useCashHint = (currency: () => string | null) => {
-  const box = computedAsync(() =>
-    useCommonSalesStore()
+/**
+ * What to say beneath the choice of "Cash": saving books the whole amount as received, and where it lies then. Nothing is
+ * asked for a form that only shows its order.
+ */
+export const useCashHint = (currency: () => string | null, readonly: () => boolean) => {
+  const box = computedAsync(async () => {
+    if (readonly()) return
+    return useCommonSalesStore()
       .getCashBox(currency())
-      .catch(() => undefined),
-  )
+      .catch(() => undefined)
+  })
   return computed(() => {
     if (!box.value?.received) return undefined
     const { treasury } = box.value

@@ -46,6 +46,7 @@ export {
   industryRecord,
   portalValues,
   printedCustomer,
+  reachedCustomer,
   shortCustomer,
   type Customer,
   type ShortCustomer,

@@ -9,7 +9,7 @@ import { areaRecord } from '../common/areas'
 import { tags } from '../common/tables'
 import { translatedName } from '../common/translated-name'
 import { shortMember } from '../team/members'
-import { ownCustomers } from './access'
+import { openableCustomers, ownCustomers } from './access'
 import { inPortal } from './fields'
 import {
   customerBranches,
@@ -80,6 +80,25 @@ export const shortCustomer = record(customers, {
   rating: withheld,
   birthday: withheld,
 })
+
+/**
+ * The customer inside records that may be read by members who may not open him: they learn his name, but not how to
+ * reach him.
+ */
+export const reachedCustomer = async (context: Context, rows: { customer_id: number }[]) => {
+  const found = await one('customer_id', () => shortCustomer)(context, rows)
+  const openable = openableCustomers(context)
+  if (!openable) return found
+  const ids = rows.map(row => row.customer_id)
+  const open = await context.db
+    .select({ id: customers.id })
+    .from(customers)
+    .where(and(among(customers.id, ids), openable))
+  const unreached = { contacts: [], primary_contact: null, address: null, location: null, website: null }
+  return found.map((short): typeof short =>
+    short && !open.some(({ id }) => id === short.id) ? { ...short, ...unreached } : short,
+  )
+}
 
 const withMember = record(customers, { ...shortCustomer.fields, member: one('member_id', () => shortMember) })
 

@@ -8,6 +8,7 @@ import { newDocument } from '../../testing/payables'
 import { company } from '../../testing/suite'
 import { costCenters } from '../books/tables'
 import { customers } from '../customers/tables'
+import { revenues as revenuesTable } from '../payments/tables'
 
 const treasuries = 'modules/common/resources/treasuries'
 const [revenues, expenses, payments] = ['revenues', 'expenses', 'payments'].map(
@@ -200,6 +201,31 @@ test('each thing asks for its own right', async () => {
   expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403, 403, 403, 403, 403, 403])
   expect(answers[0].body.data.is_of_others).toBe(true)
   expect((await here.owner.put(`${expenses}/1/ga_account_id`, { value: 1 })).status).toBe(404)
+})
+
+test('a revenue is lowered or taken back on its day by who has entered it, later by who confirms payments', async () => {
+  const { member, database, tenant } = await withTreasury()
+  const [clerk, other, chief] = [
+    await member({ apps, keys: ['gf_modify_revenues'] }),
+    await member({ apps, keys: ['gf_modify_revenues'] }),
+    await member({ apps, keys: ['gf_modify_revenues', 'common_sop_confirmation'] }),
+  ]
+  const { id } = await clerk.create(revenues, { amount: 50 })
+  const lower = async (by: typeof clerk, amount: number) => (await by.put(`${revenues}/${id}`, { amount })).status
+  expect([await lower(other, 1), await lower(clerk, 40), await lower(other, 45)]).toEqual([403, 200, 200])
+
+  await database.tenant(tenant.id, db =>
+    db.update(revenuesTable).set({ created_at: new Date(Date.now() - 2 * 86_400_000) }),
+  )
+  const unpaid = { method: 'check', check_status: 'under_collect' }
+  expect([
+    await lower(clerk, 1),
+    (await clerk.put(`${revenues}/${id}`, unpaid)).status,
+    (await clerk.post(`${revenues}/cancel/${id}`)).status,
+    (await clerk.delete(`${revenues}/${id}`)).status,
+    (await clerk.get(`${revenues}/${id}`)).body.data.is_kept,
+    await lower(chief, 30),
+  ]).toEqual([403, 403, 403, 403, true, 200])
 })
 
 test('money that names half a document, or a kind that does not exist, is not booked as something else', async () => {

@@ -7,7 +7,7 @@ import type { Answer } from '../../testing/company'
 import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { countries, states } from '../central/tables'
-import { customers } from '../customers/tables'
+import { customerContacts, customers } from '../customers/tables'
 
 const path = 'modules/hms'
 const orders = 'modules/common/resources/sales-orders'
@@ -451,4 +451,30 @@ test('rooms that are booked for the same coming night cannot become fewer', asyn
   expect(await lower()).toMatchObject({ status: 409, body: { message: expect.stringContaining('are booked for') } })
   await owner.delete(`${below}/room-reservations/${id}`)
   expect((await lower()).status).toBe(200)
+})
+
+test('whoever may not open a customer learns from a package his name, but not how to reach him', async () => {
+  const { here, owner, pack, clerk, lotus } = await open()
+  await asOwner(here, async ({ db }) => {
+    await db.update(customers).set({ member_id: owner.id }).where(eq(customers.id, lotus.id))
+    await db.insert(customerContacts).values({
+      customer_id: lotus.id,
+      is_primary: true,
+      name: 'Hany',
+      contact_phone: { value: '+201001112233', country: 'EG' },
+      number: '201001112233',
+    })
+  })
+  const { id } = await pack()
+  const seller = await clerk({ apps: ['hms', 'crm'] })
+  const shown = async (by: typeof owner) => {
+    const [listed] = (await by.get(`${path}/reservations`)).body.data
+    const { customer } = (await by.get(`${path}/reservations/${id}`)).body.data
+    expect(listed.customer).toEqual(customer)
+    return [customer.company_name, customer.contacts.length, customer.primary_contact?.name]
+  }
+  expect([await shown(await clerk()), await shown(seller)]).toEqual([
+    ['Lotus', 1, 'Hany'],
+    ['Lotus', 0, undefined],
+  ])
 })

@@ -12,7 +12,7 @@ import { many, one, only, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { noonOf } from '../../core/dates'
-import { byCustomerPhone, faultOfCustomer, shortCustomer } from '../customers'
+import { byCustomerPhone, faultOfCustomer, reachedCustomer } from '../customers'
 import { defineLinkable } from '../items'
 import { ownsOrder } from '../sales'
 import { salesOrders } from '../sales/tables'
@@ -72,7 +72,7 @@ const figures = [
 ] as const
 
 export const packageRecord = record(packages, {
-  customer: one('customer_id', () => shortCustomer),
+  customer: reachedCustomer,
   hotel: one('hotel_id', () => shortHotel),
   room_reservations: many(
     () => stayRecord,

@@ -8,7 +8,7 @@ import { accountRecord, costCenterRecord, walletFields, type WalletIds } from '.
 import { costCenters } from '../books/tables'
 import { shortMember } from '../team/members'
 import { paidOutAs, payableOf } from './payables'
-import { areKept } from './taken'
+import { areKept, areReceiptsKept } from './taken'
 import { expenses, payments, revenues, scheduledPayments, type InstallmentRow, type PaymentRow } from './tables'
 
 const isBank = (_: Context, rows: WalletIds[]) => rows.map(({ bank_account_id }) => bank_account_id !== null)
@@ -38,6 +38,8 @@ export const revenueRecord = record(revenues, {
   ...flowFields,
   is_of_others: shownOnlyWithout('gf_modify_revenues'),
   is_bank_revenue: isBank,
+  /** The caller may neither lower it nor take it back. */
+  is_kept: areReceiptsKept,
   payable_number: payableNumber,
 })
 

@@ -12,7 +12,7 @@ import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
 import { settle, tiedTo } from './settle'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments } from './tables'
-import { checkTaken } from './taken'
+import { checkReceived } from './taken'
 import { texts } from './texts'
 import { checkChoice } from './wallet'
 
@@ -60,6 +60,7 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
   }
   for (const field of ['amount', 'currency', 'ga_account_id'] as const)
     if (tied.length && next[field] !== before![field]) throw refused(field, texts.revenue_tied)
+  if (before) await checkReceived(context, before, next)
   // A revenue that is booked on a treasury's account takes the money out of that treasury.
   if (next.ga_account_id !== before?.ga_account_id)
     await checkTreasuryOf(context, await findAccount(context, next.ga_account_id))
@@ -81,10 +82,8 @@ export const collectRevenue = (context: Context, id: number) => collectFlow(cont
 /** For a check that has bounced, for example: everything that the revenue had paid is due again. */
 export const cancelRevenue = async (context: Context, id: number) => {
   await holdBooks(context)
-  const { is_collected } = await rowOf(context, revenues, id)
+  await checkReceived(context, await rowOf(context, revenues, id))
   const tied = await tiedTo(context, [id])
-  // A check that was never collected has brought in no money.
-  if (is_collected) for (const installment of tied) await checkTaken(context, installment)
   await cancelFlow(context, incoming, id)
   for (const installment of tied) {
     await changeRow(context, scheduledPayments, installment, { ...reopened, is_automatic: false })

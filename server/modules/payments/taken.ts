@@ -3,10 +3,11 @@ import { onClock } from '@contract/time-zones'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { companyTimeZone, now } from '../../core/dates'
+import { idsOf } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { incoming } from './flows'
 import { changeRow, named } from './rows'
-import { revenues, scheduledPayments, type InstallmentRow } from './tables'
+import { revenues, scheduledPayments, type InstallmentRow, type RevenueRow } from './tables'
 import { texts } from './texts'
 
 // Money that was taken stays. Whoever has entered it corrects himself on the same day of the company. Later, or if it is
@@ -29,34 +30,65 @@ export const takesBackBy = (type: string, rule: Rule) => void ownRules.set(type,
 const takenBy = ({ status, method, amount, discount }: InstallmentRow) =>
   status === 'completed' && !incoming.withoutMoney[method] ? amount - discount : 0
 
+/** What happens by itself, without a caller, follows from what somebody was allowed to do. */
+const mayTakeBack = (context: Context) => (!context.user && !context.api_client) || context.can(confirming)
+
+/** For the one who has entered money: whether it is still the day on which he did. */
+const enteredToday = async (context: Context) => {
+  const timeZone = await companyTimeZone()(context)
+  const dayOf = (moment: Date) => onClock(moment, timeZone).day
+  return ({ member_id, created_at }: Pick<RevenueRow, 'member_id' | 'created_at'>) =>
+    member_id === context.member?.id && dayOf(created_at) === dayOf(now(context))
+}
+
 /** Which of these installments the caller may neither lower nor take back. */
 export const areKept = async (context: Context, rows: InstallmentRow[]) => {
-  // What happens by itself, without a caller, follows from what somebody was allowed to do.
-  if ((!context.user && !context.api_client) || context.can(confirming)) return rows.map(() => false)
+  if (mayTakeBack(context)) return rows.map(() => false)
   const paid = rows.filter(row => takenBy(row) > 0)
   const ids = paid.map(row => row.revenue_id)
   const { id, member_id, created_at } = revenues
   const entered = paid.length
     ? await context.db.select({ id, member_id, created_at }).from(revenues).where(among(id, ids))
     : []
-  const timeZone = await companyTimeZone()(context)
-  const dayOf = (moment: Date) => onClock(moment, timeZone).day
+  const isHisOfToday = await enteredToday(context)
   const kept = new Set<InstallmentRow>()
   for (const row of paid) {
     const own = ownRules.get(row.payable_type)
     if (own && context.can(own.right)) continue
     const revenue = entered.find(({ id }) => id === row.revenue_id)
-    const isHisOfToday =
-      revenue !== undefined &&
-      revenue.member_id === context.member?.id &&
-      dayOf(revenue.created_at) === dayOf(now(context))
-    if (
-      row.confirmed_at ||
-      !(own ? (await own.stillOpen(context, [row.payable_id])).has(row.payable_id) : isHisOfToday)
-    )
-      kept.add(row)
+    const isOpen = own
+      ? (await own.stillOpen(context, [row.payable_id])).has(row.payable_id)
+      : revenue !== undefined && isHisOfToday(revenue)
+    if (row.confirmed_at || !isOpen) kept.add(row)
   }
   return rows.map(row => kept.has(row))
+}
+
+type Received = Pick<RevenueRow, 'method' | 'amount' | 'currency' | 'is_collected'>
+
+const receivedBy = ({ method, amount, is_collected }: Received) =>
+  is_collected && !incoming.withoutMoney[method] ? amount : 0
+
+/** The same for revenues. One that pays installments is kept with them. */
+export const areReceiptsKept = async (context: Context, rows: RevenueRow[]) => {
+  if (mayTakeBack(context)) return rows.map(() => false)
+  const paid = await context.db
+    .select()
+    .from(scheduledPayments)
+    .where(among(scheduledPayments.revenue_id, idsOf(rows)))
+  const kept = await areKept(context, paid)
+  const isHisOfToday = await enteredToday(context)
+  return rows.map(row => {
+    if (row.canceled_at || !receivedBy(row)) return false
+    const tied = paid.flatMap(({ revenue_id }, index) => (revenue_id === row.id ? [kept[index]] : []))
+    return tied.length ? tied.includes(true) : !isHisOfToday(row)
+  })
+}
+
+export const checkReceived = async (context: Context, before: RevenueRow, next?: Received) => {
+  const left = next && next.currency === before.currency ? receivedBy(next) : 0
+  if (left >= receivedBy(before)) return
+  if ((await areReceiptsKept(context, [before]))[0]) throw new Refusal(403, texts.money_stays)
 }
 
 export const checkTaken = async (context: Context, before: InstallmentRow, next?: InstallmentRow) => {

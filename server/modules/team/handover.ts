@@ -7,6 +7,7 @@ import { forbidden, invalid, notFound } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { notifyMembers } from '../common/notify'
 import { shortMember } from './members'
+import { checkNotAbove } from './rights'
 import { members } from './tables'
 import { texts } from './texts'
 
@@ -32,6 +33,9 @@ const handOver = async (context: Context) => {
   const [from] = await shortMember.select(context, eq(members.id, asId(context.params.id) ?? 0))
   if (!from) throw notFound()
   if (from.is_owner && !member!.is_owner) throw forbidden()
+  // Customers and work of somebody who is above the caller are not his to take or to give away.
+  const [giving] = await context.db.select().from(members).where(eq(members.id, from.id))
+  await checkNotAbove(context, giving)
   const to = await receivingMember(context)
   if (to === from.id) throw invalid({ member_id: 'wrong' })
   for (const part of parts) await part(context, from.id, to)

@@ -105,6 +105,7 @@ describe('members', () => {
       expect([path, (await manager.put(path, { value: true })).status]).toEqual([path, 403])
     }
     expect((await manager.delete(at(`members/${id}`))).status).toBe(403)
+    expect((await manager.post(at(`members/${id}/hand-over`), { member_id: manager.id })).status).toBe(403)
     expect((await manager.put(at(`members/${id}`), { title: 'Deputy' })).status).toBe(200)
     expect((await owner.put(`${accounts}/${owner.user_id}`, { active: false })).status).toBe(403)
   })

@@ -2,8 +2,8 @@ import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
   is_above: [
-    'This member has apps or permissions that you do not have yourself, so you cannot change his login or rights',
-    'لدى هذا العضو تطبيقات أو صلاحيات ليست لديك، لذا لا يمكنك تغيير حسابه أو صلاحياته',
+    'This member has apps or permissions that you do not have yourself, so you can neither change his login or rights nor hand over his work',
+    'لدى هذا العضو تطبيقات أو صلاحيات ليست لديك، لذا لا يمكنك تغيير حسابه أو صلاحياته أو تسليم عمله',
   ],
   time_not_offered: ['No appointments are offered at this time', 'لا تتوفر مواعيد في هذا الوقت'],
   time_taken: ['This time is already taken', 'هذا الموعد محجوز بالفعل'],
