@@ -209,3 +209,18 @@ test.each(Object.entries(kinds))('%s: approved means agreed', async (type, descr
   await approve(approver)
   if (!stays) expect((await owner.delete(address)).status).toBe(200)
 })
+
+test('who has entered or changes a record asks no fewer approvers once one of them has agreed', async () => {
+  const path = 'modules/pms/requests'
+  const second = await member({ apps: ['task-management'] })
+  const approvers_ids = [boss.id, second.id]
+  const request = { type: 'product', notes: 'For the shop', items, approvers_ids, is_multi_approval: true }
+  const { id, approval } = await maker.create(path, request)
+  const address = `${path}/${id}`
+  expect((await boss.put(`modules/common/resources/approvals/${approval.id}/approve`)).status).toBe(200)
+
+  const fewer = [{ approvers_ids: [boss.id] }, { is_multi_approval: false }]
+  for (const terms of fewer) expect((await maker.put(address, terms)).body.errors).toHaveProperty('approvers_ids')
+  expect((await owner.get(address)).body.data.approval.approved_at).toBeNull()
+  expect((await owner.put(address, fewer[0])).body.data.approval.approved_at).toBeTruthy()
+})

@@ -109,6 +109,8 @@ test.each(Object.entries(imports))('%s takes what its form takes, and tells it',
   const refused = await send([sound, ...wrong.map(cells => ({ ...sound, ...cells }))])
   const expected = wrong.map((_, index) => `row_${index + 3}`)
   expect(Object.keys(refused.body.errors)).toEqual(expected)
+  // Each wrong cell is named once.
+  for (const told of Object.values(refused.body.errors).flat()) expect(told).not.toMatch(/(does not exist|not valid), /)
 
   const before = await logged()
   expect((await send([sound])).body).toMatchObject({ status: 'success' })

@@ -80,12 +80,41 @@ export const beforeCommit = ({ db }: Pick<Context, 'db'>, what: string, work: ()
   waiting.set(what, work)
 }
 
+const gathered = new WeakMap<Db, Map<string, unknown[]>>()
+
+/** Keeps what many changes of a transaction each leave to do, and does all of it at once at its end. */
+export const atOnce = <T>(
+  context: Pick<Context, 'db'>,
+  what: string,
+  entry: T,
+  work: (all: T[]) => Promise<unknown>,
+) => {
+  const kept = gathered.get(context.db) ?? gathered.set(context.db, new Map()).get(context.db)!
+  const all = kept.get(what)
+  if (all) return void all.push(entry)
+  const entries = [entry]
+  kept.set(what, entries)
+  beforeCommit(context, what, () => {
+    kept.delete(what)
+    return work(entries)
+  })
+}
+
 const doLastWork = async (db: Db) => {
   for (let waiting = lastWork.get(db); waiting?.size; waiting = lastWork.get(db)) {
     lastWork.delete(db)
     for (const work of waiting.values()) await work()
   }
 }
+
+/** A part of a transaction that is undone alone if it fails. */
+export const undoneAlone = <T>(context: Context, work: (context: Context) => Promise<T>): Promise<T> =>
+  context.db.transaction(async part => {
+    const db = part as unknown as Db
+    const done = await work({ ...context, db })
+    await doLastWork(db)
+    return done
+  })
 
 /** When transactions wait for each other, the database ends one of them. That one simply runs again. */
 const wasDeadlocked = (error: any) => (error?.cause ?? error)?.code === '40P01'

@@ -121,7 +121,8 @@ class WrongRows extends Map<number, FieldErrors> {
       const line = Number(/^\w+\.(\d+)\./.exec(field)?.[1] ?? 0)
       const wrong = this.of([first, ...others][line] ?? first)
       const noted = Object.keys(wrong).map(column => fieldLabel('en', column))
-      if (!field || !noted.includes(fieldLabel('en', field.replace(/_id$/, '')))) wrong[field] = text
+      // A refusal of the whole row follows from its wrong cells, if there are any.
+      if (field ? !noted.includes(fieldLabel('en', field.replace(/_id$/, ''))) : !noted.length) wrong[field] = text
     }
   }
 

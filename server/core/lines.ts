@@ -100,7 +100,7 @@ const asLines = (sent: unknown): Row[] | undefined => {
 }
 
 /** Puts a name before the names of changes: "quantity" becomes "items.3.quantity". */
-const within = (name: string, changes: Changes): Changes =>
+export const within = (name: string, changes: Changes): Changes =>
   Object.fromEntries(Object.entries(changes).map(([field, change]) => [`${name}.${field}`, change]))
 
 /**

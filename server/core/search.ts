@@ -1,8 +1,8 @@
 import { hasLetterForms, letterForms, plainLetters } from '@contract/letters'
-import { isNull, like, sql, type InferSelectModel, type SQLWrapper } from 'drizzle-orm'
+import { getTableName, isNull, like, sql, type InferSelectModel, type SQLWrapper } from 'drizzle-orm'
 import { text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { secret, type LocalText } from './columns'
-import type { Context } from './context'
+import { atOnce, type Context } from './context'
 import { onRecordEvent } from './events'
 import type { Fields, RecordOf, RecordType } from './record'
 
@@ -36,18 +36,24 @@ export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: Pg
   { table, fields, find, complete }: RecordType<T, F>,
   foundBy: (record: RecordOf<T, F>) => Searched[],
 ) => {
-  const store = ({ db }: Context, id: number, record: unknown) => {
+  const textOf = (record: unknown) => {
     const texts = foundBy(record as RecordOf<T, F>).flatMap(value =>
       value && typeof value === 'object' ? [value.en, value.ar] : (value ?? []),
     )
-    return db.execute(sql`update ${table} set search_text = ${plainLetters(texts.join('\n'))} where id = ${id}`)
+    return plainLetters(texts.join('\n'))
   }
+  const store = ({ db }: Context, texts: Map<number, string>) =>
+    db.execute(sql`
+      update ${table} set search_text = given.words
+      from unnest(${sql.param([...texts.keys()])}::int[], ${sql.param([...texts.values()])}::text[]) given (record_id, words)
+      where ${table.id} = given.record_id`)
 
   onRecordEvent(async (context, { name, record, ...event }) => {
     if (event.table !== table || !['created', 'updated'].includes(name)) return
     // The event's record may have fewer fields than are needed here.
     const whole = Object.keys(fields).every(field => field in record)
-    await store(context, record.id, whole ? record : await find(context, record.id))
+    const entry = [record.id, textOf(whole ? record : await find(context, record.id))] as const
+    atOnce(context, `search in ${getTableName(table)}`, entry, entries => store(context, new Map(entries)))
   })
 
   /** For an app's `needs`: fills the column for records that are older than it. */
@@ -59,8 +65,8 @@ export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: Pg
         .where(isNull(table.search_text))
       const rows = (await unfilled.limit(filledAtOnce)) as (InferSelectModel<T> & { id: number })[]
       if (!rows.length) return
-      for (const [index, record] of (await complete(context, rows)).entries())
-        await store(context, rows[index].id, record)
+      const records = await complete(context, rows)
+      await store(context, new Map(records.map((record, index) => [rows[index].id, textOf(record)])))
     }
   }
 

@@ -6,6 +6,7 @@ import { among, tables } from '../columns'
 import type { Context } from '../context'
 import { raise, runGuards, type Changes } from '../events'
 import { readInput } from '../input'
+import { within } from '../lines'
 import { asIds } from '../query'
 import { idsOf, type AnyRow } from '../record'
 import { collecting, invalid, notFound, Refusal, type FieldErrors } from '../refusal'
@@ -46,6 +47,14 @@ interface Stored {
   changes?: Changes
 }
 
+/** A new record whose row is stored, but not yet what belongs to it. */
+interface Added {
+  row: AnyRow
+  lines: Record<string, AnyRow[]>
+  /** Stores the rest, once the lines are stored. */
+  finish(changes: Changes): Promise<unknown>
+}
+
 const toldAtOnce = 500
 
 /** Creating, changing and deleting the records of a resource. */
@@ -78,21 +87,19 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     }
     if (!values || Object.keys(errors).length) throw invalid(errors)
 
-    /** Stores what belongs to the record, once its row is stored. */
-    const storeRest = async (row: AnyRow) => {
-      const changes: Changes = {}
-      for (const [name, kind] of kinds)
-        Object.assign(changes, await kind.store(context, name, row.id, lines[name], former[name]))
-      return { ...changes, ...(await options.saved?.(context, row, body, before, lines, changes, former)) }
-    }
-    return { values, storeRest }
+    /** Stores what belongs to the record, once its row and lines are stored. */
+    const storeRest = async (row: AnyRow, changes: Changes): Promise<Changes> => ({
+      ...changes,
+      ...(await options.saved?.(context, row, body, before, lines, changes, former)),
+    })
+    return { values, lines, former, storeRest }
   }
 
-  /** Stores a new record. Nobody is told of it yet. */
-  const add = async (context: Context): Promise<Stored> => {
+  /** Stores the row of a new record. */
+  const add = async (context: Context): Promise<Added> => {
     const { body } = context
     const branch = columns.display_id && { branch_id: body.branch_id || (await workingBranch(context)) }
-    const { values, storeRest } = await read(
+    const { values, lines, storeRest } = await read(
       context,
       branch ? [...fields, 'branch_id'] : fields,
       Object.assign(body, branch),
@@ -103,9 +110,22 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
       .insert(table)
       .values(values as any)
       .returning()) as AnyRow[]
-    await storeRest(row)
-    await refuseOwnEarnings(context, [row.id])
-    return { row }
+    const finish = async (changes: Changes) => {
+      await storeRest(row, changes)
+      await refuseOwnEarnings(context, [row.id])
+    }
+    return { row, lines, finish }
+  }
+
+  /** Stores the lines of new records, those of each kind at once. */
+  const storeLines = async (context: Context, added: Added[]) => {
+    const changes = added.map((): Changes => ({}))
+    for (const [name, kind] of kinds) {
+      const wanted = added.map(({ row, lines }) => ({ document: row.id, lines: lines[name], former: [] }))
+      const ofEach = await kind.ofEach.store(context, wanted)
+      changes.forEach((all, index) => Object.assign(all, within(name, ofEach[index])))
+    }
+    return changes
   }
 
   /** Stores what a request changes in a record. */
@@ -119,14 +139,17 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     const [before] = await find(context, [id], 'update')
     refuseChanged(body, before)
     if (type.fields.version) refuseStale(body.version, (await type.fields.version(context, [before], [before]))[0])
-    const { values, storeRest } = await read(context, names, body, before)
+    const { values, lines, former, storeRest } = await read(context, names, body, before)
     if (unlessSame && !differ(values, before, ...Object.keys(values))) return undefined
     const [row] = (await context.db
       .update(table)
       .set({ ...values, updated_at: new Date() } as any)
       .where(eq(columns.id, before.id))
       .returning()) as AnyRow[]
-    const changes = await storeRest(row)
+    const ofLines: Changes = {}
+    for (const [name, kind] of kinds)
+      Object.assign(ofLines, await kind.store(context, name, row.id, lines[name], former[name]))
+    const changes = await storeRest(row, ofLines)
     await refuseOwnEarnings(context, [row.id])
     return { row, before, changes }
   }
@@ -144,28 +167,42 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     return records
   }
 
-  const create = async (context: Context) => (await told(context, [await add(context)]))[0]
+  const create = async (context: Context) => {
+    const added = await add(context)
+    await added.finish((await storeLines(context, [added]))[0])
+    return (await told(context, [{ row: added.row }]))[0]
+  }
 
   const change = async (context: Context, id: unknown, names: readonly string[], body: AnyRow) =>
     (await told(context, [(await alter(context, id, names, body))!]))[0]
 
   /**
-   * Creates these records, or changes those that have an `id`. The rules of each see those before it, and the events follow
-   * when all are stored. `refused` gets what is wrong with one of them: then nothing may be kept.
+   * Creates these records, or changes those that have an `id`. The rules of each see the rows of those before it, but not
+   * yet their lines. The events follow when all are stored. `refused` gets what is wrong with one of them: then nothing may
+   * be kept.
    */
   const saveAll = async (context: Context, bodies: AnyRow[], refused: (index: number, refusal: Refusal) => void) => {
     const stored: Stored[] = []
-    for (const [index, body] of bodies.entries())
+    const added: (Added & { index: number })[] = []
+    const trying = async (index: number, work: () => Promise<unknown>) => {
       try {
+        await work()
+      } catch (refusal) {
+        if (!(refusal instanceof Refusal)) throw refusal
+        refused(index, refusal)
+      }
+    }
+    for (const [index, body] of bodies.entries())
+      await trying(index, async () => {
         const asked = { ...context, query: {}, body: { ...body } }
         // A row that names only what the record has already leaves it untouched.
         const isPlain = Object.keys(body).every(name => name === 'id' || fields.includes(name))
         const saved = await (body.id ? alter(asked, body.id, fields, asked.body, isPlain) : add(asked))
         if (saved) stored.push(saved)
-      } catch (refusal) {
-        if (!(refusal instanceof Refusal)) throw refusal
-        refused(index, refusal)
-      }
+        if (saved && 'finish' in saved) added.push({ ...saved, index })
+      })
+    const changes = await storeLines(context, added)
+    for (const [place, { index, finish }] of added.entries()) await trying(index, () => finish(changes[place]))
     for (let start = 0; start < stored.length; start += toldAtOnce)
       await told(context, stored.slice(start, start + toldAtOnce))
   }

@@ -3,11 +3,12 @@ import { and, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { defineApp } from '../../core/app-module'
 import { kindOf, markOf, tables } from '../../core/columns'
-import type { Context } from '../../core/context'
+import { atOnce, type Context } from '../../core/context'
 import { hiddenChange, onRecordEvent, type RecordEvent } from '../../core/events'
 import { asIds } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
+import { insertAll } from '../../core/rows'
 import { members } from '../team/tables'
 import { audits } from './tables'
 
@@ -34,12 +35,13 @@ const parentOf = ({ table, record }: RecordEvent) => {
   return parent && { parent_model: kindOf(parent), [key]: record[key] }
 }
 
-onRecordEvent(async ({ db, user, api_client }, event) => {
+onRecordEvent((context, event) => {
+  const { user, api_client } = context
   const changes = Object.entries(event.changes)
   // Somebody who saves a form without changes has done nothing.
   if (event.name === 'updated' && !changes.length) return
   const values = (index: 0 | 1) => Object.fromEntries(changes.map(([name, pair]) => [name, shortened(pair[index])]))
-  await db.insert(audits).values({
+  const entry: typeof audits.$inferInsert = {
     user_id: user?.id,
     user_name: user?.name,
     api_client_id: api_client?.id,
@@ -49,7 +51,8 @@ onRecordEvent(async ({ db, user, api_client }, event) => {
     auditable: parentOf(event),
     old_values: values(0),
     new_values: values(1),
-  })
+  }
+  atOnce(context, 'audits', entry, entries => insertAll(context, audits, entries))
 })
 
 const endpoints = resource('modules/common/core/audits', auditRecord, {

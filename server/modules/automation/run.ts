@@ -1,6 +1,6 @@
 import { eventTriggerTypes, type EventTriggerAction, type SourceKey } from '@contract/automation'
 import { and, eq } from 'drizzle-orm'
-import type { Context } from '../../core/context'
+import { undoneAlone, type Context } from '../../core/context'
 import type { Db } from '../../core/database'
 import { onRecordEvent, type RecordEvent } from '../../core/events'
 import { Refusal } from '../../core/refusal'
@@ -12,7 +12,7 @@ import { eventRuns, eventTriggers, type EventRow } from './tables'
 /** Runs work whose failure must not harm the change that started it. If it fails, only its own changes are undone. */
 const apart = async <T>(context: Context, events: EventRow[], work: (context: Context) => Promise<T>) => {
   try {
-    return await context.db.transaction(db => work({ ...context, db: db as unknown as Db }))
+    return await undoneAlone(context, work)
   } catch (failure) {
     if (!(failure instanceof Refusal)) console.error('automation', failure)
     const reason = failure instanceof Refusal ? failure.text : 'failed'

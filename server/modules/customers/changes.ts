@@ -1,7 +1,6 @@
 import { namedRecordGroups } from '@contract/customers'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { tie } from '../../core/record'
 import { resource, type ResourceOptions } from '../../core/resource'
 import { users } from '../auth/tables'
 import { namedRecords } from '../common/tables'
@@ -11,8 +10,8 @@ import { refuseDuplicate } from './duplicates'
 import { tellGiven } from './notices'
 import { customerRecord } from './record'
 import { checkCustomer, completeCustomer } from './rules'
-import { customerContacts, customers, customerTags } from './tables'
-import { tagsNamed } from './tags'
+import { customerContacts, customers } from './tables'
+import { tagLines } from './tags'
 
 export const customersPath = 'modules/common/resources/customers'
 
@@ -28,7 +27,7 @@ const nameChoices = async ({ db }: Context, customer: typeof customers.$inferSel
 /** What customers may change in their own record besides their contacts. */
 export const ownFields = ['company_name', 'gender', 'birthday', 'national_id', 'address', 'custom'] as const
 
-const lines = { contacts: contactLines(customerContacts, 'customer_id') }
+const lines = { contacts: contactLines(customerContacts, 'customer_id'), tags: tagLines }
 
 export const changing: ResourceOptions<typeof customers, typeof lines> = {
   // prettier-ignore
@@ -52,13 +51,10 @@ export const changing: ResourceOptions<typeof customers, typeof lines> = {
       before,
     )
   },
-  async saved(context, row, body, before) {
+  async saved(context, row, _body, before) {
     const { member_id, company_name } = row
     if (before && member_id && member_id !== before.member_id) tellGiven(context, member_id, [company_name])
     await nameChoices(context, row)
-    if (body.tags === undefined) return
-    const tagIds = (await tagsNamed(context, body.tags)).map(tag => tag.id)
-    return tie(context, customerTags, { customer_id: row.id }, 'tag_id', tagIds)
   },
   /** The customer's login is deleted with him. */
   async remove({ db }, { id, user_id }) {

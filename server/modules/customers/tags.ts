@@ -1,7 +1,9 @@
 import { inArray } from 'drizzle-orm'
 import { readOnce, type Context } from '../../core/context'
 import { asNames } from '../../core/query'
+import { linesOf } from '../../core/lines'
 import { tags } from '../common/tables'
+import { customerTags } from './tables'
 
 export const tagNames = (given: unknown) =>
   [...new Set(asNames(given).map(tag => String(tag?.name ?? tag).trim()))].filter(Boolean)
@@ -29,4 +31,15 @@ export const tagIdsOf = async (context: Context, records: { tags: string[] }[]) 
   )
   const ids = new Map(all.map(({ id, name }) => [name, id]))
   return (name: string) => ids.get(name)!
+}
+
+/** The tags of a customer as lines, because those of many customers are stored at once. Forms send their names. */
+export const tagLines = {
+  ...linesOf(customerTags, 'customer_id', { fields: ['tag_id'] }),
+  read: async (
+    context: Context,
+    _name: string,
+    sent: unknown,
+    former: Partial<typeof customerTags.$inferSelect>[] = [],
+  ) => (await tagsNamed(context, sent)).map(({ id }) => former.find(({ tag_id }) => tag_id === id) ?? { tag_id: id }),
 }

@@ -273,6 +273,21 @@ test('employees who are imported twice are not doubled, and namesakes need somet
   expect(await send(['أحمد علي', '2025-01-01', ''])).toBe(200)
 })
 
+test('whoever replaces a chief approves what is open, and the former chief no longer does', async () => {
+  const { owner, colleague, hire, team } = await office()
+  const [former, chief, karim] = [await colleague(), await colleague(), await colleague('hr_view_loan_orders')]
+  const top = await team('Board', [former])
+  await team('Sales', [karim], top)
+  const employee_id = await hire({ member_id: karim.id })
+  const { id, approvers } = await karim.create(`${at}/loan-orders`, { ...loan, employee_id })
+  expect(approvers).toMatchObject([{ id: former.id }])
+
+  expect((await owner.put(`modules/team/teams/${top}`, { member_ids: [chief.id] })).status).toBe(200)
+  const approve = (by: typeof karim) => by.post(`${at}/loan-orders/${id}/approve`, { approved: true })
+  expect((await approve(former)).status).toBeGreaterThan(400)
+  expect((await approve(chief)).body.data.is_approved).toBe(true)
+})
+
 test('superiors in HR’s own structure approve, and only HR executes', async () => {
   const { owner, colleague, hire, setting, team } = await office()
   const key = 'hr_view_loan_orders'

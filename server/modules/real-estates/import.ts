@@ -90,8 +90,9 @@ const reader = async (context: Context, rows: Row[]) => {
     const given: Record<string, unknown> = { id: before?.id, ...(!before && { project_id: project?.id }) }
     for (const [key, read] of readers) if (cells[key]) given[key] = read(cells[key])
     if (cells.sale_type) {
-      given.is_rent = sales(cells.sale_type)
-      if (!['0', '1'].includes(given.is_rent as string)) wrong.sale_type = 'wrong'
+      const is_rent = sales(cells.sale_type)
+      if (['0', '1'].includes(is_rent)) given.is_rent = is_rent
+      else wrong.sale_type = 'wrong'
     }
     if (owner) given.customer_id = owner.id
     // An export shows what is left and how that stands.

@@ -2,10 +2,14 @@ import { and, countDistinct, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
+import { Refusal } from '../../core/refusal'
+import { filled } from '../../core/texts'
+import { approvedRecords, refuseRemoval } from '../approvals/record'
 import { approvals } from '../approvals/tables'
 import { memberComments } from '../team/tables'
 import { timers } from '../timers/tables'
 import { groups, tasks } from './tables'
+import { texts } from './texts'
 
 export interface Contents {
   tasks: number
@@ -29,9 +33,17 @@ export const contentsBy = (column: typeof groups.id | typeof groups.project_id) 
   return { data: contents satisfies Contents }
 }
 
-/** Deletes tasks together with their comments, times and approvals. */
-export const removeTasks = async ({ db }: Context, where: SQL) => {
+/** Deletes tasks together with their comments, times and approvals. Approved ones need the right to delete each of them. */
+export const removeTasks = async (context: Context, where: SQL) => {
+  const { db } = context
   const type = kindOf(tasks)
+  const approved = and(where, inArray(tasks.id, approvedRecords(context, type)))
+  for (const task of await db.select().from(tasks).where(approved))
+    try {
+      await refuseRemoval(context, tasks, task)
+    } catch (refusal) {
+      throw refusal instanceof Refusal ? new Refusal(403, filled(texts.approved_task, { name: task.name })) : refusal
+    }
   const gone = db.select({ id: tasks.id }).from(tasks).where(where)
   await db
     .delete(memberComments)

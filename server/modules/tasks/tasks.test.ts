@@ -199,7 +199,10 @@ test('an assignee completes his task and sets its status; all else takes the rig
     { tasks: 1, seconds: 0 },
     403,
   ])
-  expect((await maker.delete(`${tm}/projects/${id}`)).status).toBe(200)
+  // The task has been approved, so it does not go with its group or project either.
+  for (const above of [`task_groups/${group.id}`, `projects/${id}`])
+    expect((await maker.delete(`${tm}/${above}`)).body.message).toMatch(/Pack.* has been approved/)
+  expect((await here.owner.delete(`${tm}/projects/${id}`)).status).toBe(200)
   expect((await here.owner.get(at)).status).toBe(404)
 })
 

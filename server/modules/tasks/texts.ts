@@ -18,6 +18,10 @@ export const fieldNames = defineTexts({
 })
 
 export const texts = defineTexts({
+  approved_task: [
+    'The task “{name}” has been approved. Only somebody who may approve it can delete it',
+    'تمت الموافقة على المهمة «{name}»، ولا يحذفها إلا من يحق له الموافقة عليها',
+  ],
   not_in_project: [
     'Only members who take part in the project can be assigned',
     'لا يمكن إسناد المهمة إلا إلى الأعضاء المشاركين في المشروع',
