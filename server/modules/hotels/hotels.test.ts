@@ -429,6 +429,18 @@ test('a stay that was settled by a credit note awaits no payment, and a package 
   )
   expect(await approved()).toMatchObject({ is_fully_approved: true })
 
+  // The order stays as it is now, so the invoice charges what the stay costs more.
+  const beyond = async () => (await owner.get(`${path}/reservations/${sold.id}`)).body.data.beyond_order
+  await made(owner.put(`${below}/room-reservations/${stay.id}`, { ends_at: '01/13/2026' }))
+  expect(await beyond()).toBe(100)
+  await made(
+    owner.post(`modules/invoices/invoices/${sales.id}`, {
+      items: [{ name: 'Hotel', quantity: 1, currency_price: 300 }],
+    }),
+  )
+  expect(await beyond()).toBe(0)
+  expect(await approved()).toMatchObject({ is_due_payment_approve: true })
+
   const other = await made(owner.post(`${path}/hotels`, described(hotel.city_id)))
   const room = await made(
     owner.post(`${path}/hotels/${other.id}/rooms`, { name: 'Sea', category: 'deluxe', adults_number: 2 }),

@@ -14,7 +14,8 @@ import { during, enteredBy, equals, matches, resource, type ResourceOptions } fr
 import { noonOf } from '../../core/dates'
 import { byCustomerPhone, faultOfCustomer, reachedCustomer } from '../customers'
 import { defineLinkable } from '../items'
-import { ownsOrder } from '../sales'
+import { invoices } from '../invoices/tables'
+import { findOrder, ownsOrder } from '../sales'
 import { salesOrders } from '../sales/tables'
 import { refuseFull, staysOf } from './free'
 import { filteredByMaker, path, shortHotel } from './hotels'
@@ -98,6 +99,15 @@ onEventOf(salesOrders, async ({ db }, { name, record: order, changes }) => {
   const [was, is] = (changes.sales ?? []) as number[]
   if (name === 'created' || (name === 'updated' && is > was))
     await db.update(packages).set({ ordered_rooms_price: priceOfRooms }).where(eq(packages.id, order.saleable_id))
+})
+
+/** An order that has an invoice stays as it is. So the invoice is raised instead. */
+onEventOf(invoices, async (context, { name, record: invoice, changes }) => {
+  if (!invoice.sales_order_id) return
+  const ordered = name === 'created' ? (await findOrder(context, invoice.sales_order_id))?.sales : undefined
+  const [was, is] = (ordered === undefined ? (changes.total ?? []) : [ordered, invoice.total]) as number[]
+  const ofOrder = eq(packages.sales_order_id, invoice.sales_order_id)
+  if (is > was) await context.db.update(packages).set({ ordered_rooms_price: priceOfRooms }).where(ofOrder)
 })
 
 type Options = ResourceOptions<typeof packages>
