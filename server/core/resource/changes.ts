@@ -9,6 +9,7 @@ import { readInput } from '../input'
 import { within } from '../lines'
 import { asIds } from '../query'
 import { idsOf, type AnyRow } from '../record'
+import { insertAll } from '../rows'
 import { collecting, invalid, notFound, Refusal, type FieldErrors } from '../refusal'
 import type { Described, RowAccess } from './access'
 
@@ -95,8 +96,8 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     return { values, lines, former, storeRest }
   }
 
-  /** Stores the row of a new record. */
-  const add = async (context: Context): Promise<Added> => {
+  /** Reads and checks a new record. Once its row is stored, `added` tells what else belongs to it. */
+  const prepare = async (context: Context) => {
     const { body } = context
     const branch = columns.display_id && { branch_id: body.branch_id || (await workingBranch(context)) }
     const { values, lines, storeRest } = await read(
@@ -106,15 +107,21 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     )
     const series = values[tables.get(table)?.series ?? ''] as string | undefined
     if (branch) values.display_id = await nextNumber(context, table, values.branch_id as number, series)
-    const [row] = (await context.db
-      .insert(table)
-      .values(values as any)
-      .returning()) as AnyRow[]
-    const finish = async (changes: Changes) => {
-      await storeRest(row, changes)
-      await refuseOwnEarnings(context, [row.id])
-    }
-    return { row, lines, finish }
+    const added = (row: AnyRow): Added => ({
+      row,
+      lines,
+      async finish(changes) {
+        await storeRest(row, changes)
+        await refuseOwnEarnings(context, [row.id])
+      },
+    })
+    return { values, added }
+  }
+
+  /** Stores the row of a new record. */
+  const add = async (context: Context) => {
+    const { values, added } = await prepare(context)
+    return added((await insertAll(context, table, [values]))[0])
   }
 
   /** Stores the lines of new records, those of each kind at once. */
@@ -184,6 +191,7 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
   const saveAll = async (context: Context, bodies: AnyRow[], refused: (index: number, refusal: Refusal) => void) => {
     const stored: Stored[] = []
     const added: (Added & { index: number })[] = []
+    const waiting: (Awaited<ReturnType<typeof prepare>> & { index: number })[] = []
     const trying = async (index: number, work: () => Promise<unknown>) => {
       try {
         await work()
@@ -195,12 +203,23 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     for (const [index, body] of bodies.entries())
       await trying(index, async () => {
         const asked = { ...context, query: {}, body: { ...body } }
+        if (options.apart && !body.id) return waiting.push({ ...(await prepare(asked)), index })
         // A row that names only what the record has already leaves it untouched.
         const isPlain = Object.keys(body).every(name => name === 'id' || fields.includes(name))
         const saved = await (body.id ? alter(asked, body.id, fields, asked.body, isPlain) : add(asked))
         if (saved) stored.push(saved)
         if (saved && 'finish' in saved) added.push({ ...saved, index })
       })
+    const rows = await insertAll(
+      context,
+      table,
+      waiting.map(({ values }) => values),
+    )
+    for (const [place, row] of rows.entries()) {
+      const { index, added: addedBy } = waiting[place]
+      stored.push({ row })
+      added.push({ ...addedBy(row), index })
+    }
     const changes = await storeLines(context, added)
     for (const [place, { index, finish }] of added.entries()) await trying(index, () => finish(changes[place]))
     for (let start = 0; start < stored.length; start += toldAtOnce)

@@ -123,6 +123,8 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
 
   /** The form sends files, so it sends its changes by POST and not by PUT. */
   postsChanges?: boolean
+  /** The rules look at no other record of this table. So the rows of a spreadsheet are all stored at once. */
+  apart?: true
   /** False for measurements: nobody waits for their events. */
   events?: boolean
   /** Completes the values and the lines before they are checked. The `former` lines are those that are stored. */

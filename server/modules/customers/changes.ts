@@ -76,4 +76,5 @@ export const importedCustomers = resource(customersPath, customerRecord, {
   ...changing,
   methods: [],
   check: checkCustomer,
+  apart: true,
 })
