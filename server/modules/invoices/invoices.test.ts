@@ -451,6 +451,16 @@ test("members reach their own documents only, unless they may see everybody's", 
   )
   expect((await write({}, seller)).body.errors).toHaveProperty('customer_id')
   await sell({ type: 'bounce_invoice', reference_id: own.id }, seller)
+
+  // Whoever looks after a customer reads what others have sold to him.
+  const successor = await member({ apps: ['invoices', 'crm'] })
+  expect(await listed('', successor)).toEqual([])
+  await asOwner(here, ({ db }) =>
+    db.update(customers).set({ member_id: successor.id }).where(eq(customers.id, lotus.id)),
+  )
+  expect(await listed('', successor)).toContain(own.id)
+  expect((await successor.post(`${path}/${own.id}`, { po: '1' })).status).toBe(403)
+  expect((await write({ type: 'bounce_invoice', reference_id: own.id }, successor)).status).toBe(422)
 })
 
 test('the list and its export are narrowed by series, state, customer and the age of the debt', async () => {
