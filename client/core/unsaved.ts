@@ -122,12 +122,12 @@ export const useUnsavedValues = <Values>(values: () => Values, sent: () => objec
   /** Call it when the values are being sent. They count as unsaved until the answer arrives. */
   const send = () => (foundSince = undefined)
   /** Call it when the sent values are saved. Later changes still count as unsaved. */
-  const settleSent = () => (found = foundSince)
+  const countSentAsSaved = () => (found = foundSince)
   /** Call it when the present values are saved. Every later difference is a change by the user. */
-  const settleHere = () => (found = foundSince = look())
+  const countAsSaved = () => (found = foundSince = look())
   /**
    * The values that would have been sent before the user changed anything. Undefined if he has not touched the page.
    */
   const sentBefore = (): Record<string, unknown> | undefined => found && JSON.parse(found.sent)
-  return { isChanged, mayClose, settle, send, settleSent, settleHere, sentBefore }
+  return { isChanged, mayClose, settle, send, countSentAsSaved, countAsSaved, sentBefore }
 }

@@ -1,6 +1,6 @@
 import { sumMoney } from '@contract/money'
 import type { Context } from '../core/context'
-import { credit, debit, post, reversed, unpost, type Reference } from '../modules/books'
+import { credit, debit, postJournal, reversed, unpostJournal, type Reference } from '../modules/books'
 import { definePayable, syncPayable, type Payable } from '../modules/payments'
 import { workingBranch } from '../core/branch-numbers'
 
@@ -38,8 +38,8 @@ export const changeDocument = async (context: Context, document: Reference, chan
   }[document.type]
   try {
     await (open
-      ? post(context, document, 'invoice', { ...payable, name: undefined, lines })
-      : unpost(context, document))
+      ? postJournal(context, document, 'invoice', { ...payable, name: undefined, lines })
+      : unpostJournal(context, document))
     await syncPayable(context, document)
   } catch (refusal) {
     for (const [id, former] of before) documents.set(id, former)

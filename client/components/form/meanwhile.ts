@@ -8,12 +8,12 @@ import { targetOf, type CrudFormField } from './fields'
 const own = 'custom.'
 
 /** The company's own fields are compared one by one, because the server keeps those that are not sent. */
-export const apart = ({ custom, ...record }: AnyRecord): AnyRecord =>
+export const splitCustom = ({ custom, ...record }: AnyRecord): AnyRecord =>
   isPlainObject(custom)
     ? { ...record, ...Object.fromEntries(Object.entries(custom).map(([name, value]) => [own + name, value])) }
     : { ...record, ...(custom !== undefined && { custom }) }
 
-export const together = (record: AnyRecord): AnyRecord => {
+export const joinCustom = (record: AnyRecord): AnyRecord => {
   const [customs, others] = [true, false].map(wanted =>
     Object.entries(record).filter(([name]) => name.startsWith(own) === wanted),
   )

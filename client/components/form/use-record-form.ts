@@ -8,7 +8,7 @@ import { onceSender } from '@/core/once'
 import { crudOf, type CollectionOf, type RowIn } from '@/core/store'
 import { isSameWork, useUnsavedValues } from '@/core/unsaved'
 import { blankOf, rulesOf, targetOf, trimmed, withIds, type FormFields, type KeyOf } from './fields'
-import { apart, changedBetween, clashesOf, prefersNewer, together } from './meanwhile'
+import { splitCustom, changedBetween, clashesOf, prefersNewer, joinCustom } from './meanwhile'
 import { ofOthersKey } from './of-others'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
@@ -118,10 +118,10 @@ const recordForm = (options: AnyOptions) => {
   const closed = ref(false)
   /** The values that a user can change. */
   const wordsIn = ({ approval, ...given }: AnyRecord): AnyRecord =>
-    apart(approval === undefined ? given : { ...given, approval: chosenApproval(approval) })
+    splitCustom(approval === undefined ? given : { ...given, approval: chosenApproval(approval) })
   /** Converts values for sending. */
   const sentOf = (given: AnyRecord, of: AnyRecord): AnyRecord =>
-    apart(withIds(fields.value, options.payload?.(given, of) ?? trimmed(fields.value, given)))
+    splitCustom(withIds(fields.value, options.payload?.(given, of) ?? trimmed(fields.value, given)))
   /** The same for values that were not validated. They may not be complete enough for sending. */
   const sentOfAny = (given: AnyRecord, of: AnyRecord): AnyRecord => {
     try {
@@ -130,7 +130,7 @@ const recordForm = (options: AnyOptions) => {
       return {}
     }
   }
-  const { isChanged, mayClose, settle, send, settleSent, settleHere, sentBefore } = useUnsavedValues(
+  const { isChanged, mayClose, settle, send, countSentAsSaved, countAsSaved, sentBefore } = useUnsavedValues(
     () => wordsIn(values.value),
     () => (id.value === undefined ? undefined : sentOfAny(values.value, record.value)),
   )
@@ -209,7 +209,7 @@ const recordForm = (options: AnyOptions) => {
     begin(wanted)
     if (saved) show(saved)
     if (!now) return
-    settleHere()
+    countAsSaved()
     const kept = keep(now, { values: values.value, picked: picked() })
     Object.assign(values.value, kept.values)
     Object.assign(record.value, kept.picked)
@@ -228,7 +228,7 @@ const recordForm = (options: AnyOptions) => {
     const models = fields.value.flatMap(field => (names.includes(targetOf(field)) ? (field.select?.model ?? []) : []))
     const kept = (from: AnyRecord, wanted: string[]) => Object.fromEntries(wanted.map(name => [name, from[name]]))
     goOn(id.value, newer, (now, saved) => ({
-      values: together({ ...apart(saved.values), ...kept(apart(now.values), names) }),
+      values: joinCustom({ ...splitCustom(saved.values), ...kept(splitCustom(now.values), names) }),
       picked: kept(now.picked, models),
     }))
   }
@@ -264,7 +264,7 @@ const recordForm = (options: AnyOptions) => {
       // that.
       if (options.sendsAlways !== true || version !== undefined || unchanged_since || time > 1)
         try {
-          return await update(changesOf({ version, unchanged_since, ...together(changes), id: wanted }, given))
+          return await update(changesOf({ version, unchanged_since, ...joinCustom(changes), id: wanted }, given))
         } catch (refused) {
           failure = refused
           if (!failure?.data?.stale) throw failure
@@ -298,8 +298,8 @@ const recordForm = (options: AnyOptions) => {
       const given = sentOf(values.value, record.value)
       const keep = typedSince({ values: values.value, picked: picked() })
       send()
-      const saved = await (id.value === undefined ? sendOnce(together(given), create) : change(given))
-      if (current === opening) settleSent()
+      const saved = await (id.value === undefined ? sendOnce(joinCustom(given), create) : change(given))
+      if (current === opening) countSentAsSaved()
       emit('success', saved)
       // The form does not close if the user has typed something in the meantime, or if a form inside it has unsaved
       // changes.
@@ -337,7 +337,7 @@ const recordForm = (options: AnyOptions) => {
     open,
     /** Sets values from outside. In a stored record they count as changes. */
     fill: (given: AnyRecord = {}) => {
-      if (id.value !== undefined && Object.keys(given).length) settleHere()
+      if (id.value !== undefined && Object.keys(given).length) countAsSaved()
       Object.assign(values.value, copyOf(given))
     },
     retry: () => open(id.value),

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { expectSoundBooks, trialBalance } from '../../testing/books'
 import { company } from '../../testing/suite'
 import { asOwner } from '../../core/callers'
-import { credit, debit, post, standardAccounts } from '../books'
+import { credit, debit, postJournal, standardAccounts } from '../books'
 
 const [accounts, centers, journals] = ['accounts', 'cost-centers', 'journals'].map(name => `modules/ga/${name}`)
 const date = '2026-03-10T10:00:00Z'
@@ -149,7 +149,7 @@ test('an automatic journal changes only through its source', async () => {
   const books = await openBooks()
   const lines = [debit('walkIn', 80), credit('sales', 80)]
   await asOwner(books, context =>
-    post(context, { type: modelClass.invoice, id: 7 }, 'invoice', { date: new Date(date), lines }),
+    postJournal(context, { type: modelClass.invoice, id: 7 }, 'invoice', { date: new Date(date), lines }),
   )
   const [journal] = (await books.owner.get(journals)).body.data
   expect(journal).toMatchObject({ is_manual: false, currency_credit: 80 })

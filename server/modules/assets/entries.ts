@@ -6,7 +6,7 @@ import type { Context } from '../../core/context'
 import type { AnyRecordType } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
-import { accountByCode, holdBooks, unpost } from '../books'
+import { accountByCode, holdBooks, unpostJournal } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { checkAccount, rightTo } from './access'
 import { assetResource } from './assets'
@@ -58,7 +58,7 @@ const entries = (name: string, type: AnyRecordType, { date, fields, complete, ch
       check,
       saved: (context, { asset_id }) => postAsset(context, asset_id),
       remove: async (context, { id, asset_id }) => {
-        await unpost(context, sourceOf(table, id))
+        await unpostJournal(context, sourceOf(table, id))
         await context.db.delete(table).where(eq(table.id, id))
         await postAsset(context, asset_id)
       },

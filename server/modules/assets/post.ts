@@ -5,7 +5,7 @@ import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asDay } from '../../core/dates'
 import { Refusal } from '../../core/refusal'
-import { credit, debit, holdBooks, post, unpost } from '../books'
+import { credit, debit, holdBooks, postJournal, unpostJournal } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { disposes, lifeOf, linesOf, type Step } from './life'
 import { assetDeprecations, assetOperations, assets, type AssetRow } from './tables'
@@ -55,20 +55,20 @@ export const postAsset = async (context: Context, id: number) => {
 
   const main = asset.main_account_id ?? 'equipment'
   const named = { notes: name }
-  await post(context, sourceOf(assets, id), 'asset_price', {
+  await postJournal(context, sourceOf(assets, id), 'asset_price', {
     date: asset.purchase_date,
     branch_id,
     lines: [debit(main, price, named), credit(asset.cash_account_id ?? 'opening', price, named)],
   })
   for (const step of life) {
     const lines = linesOf(step, main).map(line => ({ ...line, ...named }))
-    await post(context, step.source, `asset_${step.type}`, { date: step.date, branch_id, lines })
+    await postJournal(context, step.source, `asset_${step.type}`, { date: step.date, branch_id, lines })
     if (step.type === 'reevaluate')
       await db.update(assetOperations).set({ difference: step.difference }).where(eq(assetOperations.id, step.id))
   }
 }
 
 export const unpostAsset = async (context: Context, id: number) => {
-  for (const { source } of await entriesOf(context, id)) await unpost(context, source)
-  await unpost(context, sourceOf(assets, id))
+  for (const { source } of await entriesOf(context, id)) await unpostJournal(context, source)
+  await unpostJournal(context, sourceOf(assets, id))
 }

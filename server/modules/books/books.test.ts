@@ -7,12 +7,12 @@ import {
   debit,
   defineAccountOwner,
   findAccount,
-  post,
+  postJournal,
   restTo,
   reversed,
   standardAccounts,
   statementOf,
-  unpost,
+  unpostJournal,
   type Line,
 } from '.'
 import type { Context } from '../../core/context'
@@ -53,15 +53,15 @@ test('a source has one journal of a kind, which keeps its code until it is remov
   const books = await company()
   const codes = (context: Context) => rowsOf(context, sql`select code from journals`)
   await asOwner(books, async context => {
-    await post(context, source, 'invoice', { date, lines: sale(100) })
+    await postJournal(context, source, 'invoice', { date, lines: sale(100) })
     const before = await codes(context)
-    await post(context, source, 'invoice', { date, lines: [...sale(80), credit('vatOut', 0)] })
+    await postJournal(context, source, 'invoice', { date, lines: [...sale(80), credit('vatOut', 0)] })
     expect(await codes(context)).toEqual(before)
     const { transactions, balance } = await statementOf(context, await findAccount(context, 'sales'))
     expect([balance.total_amount, transactions.data[0].journal?.notes]).toEqual([80, 'Sales Inovice #7'])
   })
   expect(await trialBalance(books)).toEqual({ walkIn: 80, sales: -80 })
-  await asOwner(books, context => unpost(context, source))
+  await asOwner(books, context => unpostJournal(context, source))
   expect(await trialBalance(books)).toEqual({})
 })
 
@@ -92,7 +92,7 @@ test('a record can own several accounts, which follow its name and go with it un
   const { id, model_name: type } = (
     await owner.post(path, { client: 'Paint', total: 1, issued_on: '2026-01-01', member_id: owner.id })
   ).body.data
-  const book = (...lines: Line[]) => asOwner(books, context => post(context, source, 'invoice', { date, lines }))
+  const book = (...lines: Line[]) => asOwner(books, context => postJournal(context, source, 'invoice', { date, lines }))
   await book(debit({ type, id, purpose: 'spent' }, 7), credit({ type, id, purpose: 'planned' }, 7))
   await owner.put(`${path}/${id}`, { client: 'Glue' })
   expect(await trialBalance(books)).toEqual({ 'Glue: spent': 7, 'Glue: planned': -7 })
@@ -110,6 +110,6 @@ test.each([
     select journal_id, 2, account_id, date, branch_id, 1, 0, 'EGP', 1, 1, 0 from journal_lines limit 1`,
 ])('the database itself refuses an unsound journal (%#)', async change => {
   const books = await company()
-  await asOwner(books, context => post(context, source, 'invoice', { date, lines: sale(100) }))
+  await asOwner(books, context => postJournal(context, source, 'invoice', { date, lines: sale(100) }))
   await expect(asOwner(books, ({ db }) => db.execute(change))).rejects.toMatchObject({ cause: { code: '23514' } })
 })

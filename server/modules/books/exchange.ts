@@ -6,7 +6,7 @@ import { beforeCommit, type Context } from '../../core/context'
 import { baseCurrency } from '../common/exchange-rates'
 import { holdBooks, type AccountRow } from './accounts'
 import { debit, fromMinor, restTo } from './lines'
-import { post, unpost } from './post'
+import { postJournal, unpostJournal } from './post'
 import { accounts, journalLines, journals } from './tables'
 
 type Line = typeof journalLines.$inferSelect
@@ -96,7 +96,7 @@ const book = async (context: Context, { account, currency }: Holding, id: number
   const { db } = context
   const source = { type: kindOf(journals), id }
   const [journal] = await db.select().from(journals).where(eq(journals.id, id))
-  if (!journal) return unpost(context, source, exchangeKind)
+  if (!journal) return unpostJournal(context, source, exchangeKind)
   const others = await db
     .select({ line: journalLines })
     .from(journalLines)
@@ -111,7 +111,7 @@ const book = async (context: Context, { account, currency }: Holding, id: number
       ),
     )
   const { date, branch_id, code, currency_rate: rate } = journal
-  await post(context, source, exchangeKind, {
+  await postJournal(context, source, exchangeKind, {
     date,
     branch_id,
     number: code,

@@ -29,10 +29,10 @@ export {
   changeJournalDates,
   checkShares,
   dateOfJournal,
-  post,
+  postJournal,
   removeJournals,
   resize,
-  unpost,
+  unpostJournal,
   writeLines,
   type Posting,
 } from './post'

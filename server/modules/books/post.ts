@@ -185,7 +185,7 @@ export const removeJournals = async (context: Context, which?: SQL) => {
 }
 
 /** Deletes a source's journal of one kind, or all its journals. */
-export const unpost = async (context: Context, source: Reference, kind?: JournalKind) =>
+export const unpostJournal = async (context: Context, source: Reference, kind?: JournalKind) =>
   removeJournals(context, ofSource(source, kind))
 
 /** Changes the date of all journals of one kind, for all sources of a class. They keep their exchange rates. */
@@ -230,12 +230,12 @@ const usualRate = async (context: Context, source: Reference, kind: JournalKind,
  * Writes the journal of one kind for a source, or replaces it. Lines with an amount of zero are left out. If no line
  * remains, the journal is deleted.
  */
-export const post = async (context: Context, source: Reference, kind: JournalKind, posting: Posting) => {
+export const postJournal = async (context: Context, source: Reference, kind: JournalKind, posting: Posting) => {
   await holdBooks(context)
   const { db } = context
   const { date, number = source.id, name } = posting
   const given = posting.lines.filter(line => line.debit || line.credit || line.base || line.rest)
-  if (given.every(line => line.rest)) return unpost(context, source, kind)
+  if (given.every(line => line.rest)) return unpostJournal(context, source, kind)
 
   const base = await baseCurrency(context)
   const currency = posting.currency ?? base
@@ -244,7 +244,7 @@ export const post = async (context: Context, source: Reference, kind: JournalKin
   const lines = (await valuedLines(context, given, { currency, currency_rate })).filter(
     line => line.amount || line.worth,
   )
-  if (!lines.length) return unpost(context, source, kind)
+  if (!lines.length) return unpostJournal(context, source, kind)
 
   const head = { date, currency, currency_rate, title: { id: number, name }, branch_id: posting.branch_id ?? undefined }
   const [existing] = await db.update(journals).set(head).where(ofSource(source, kind)).returning()
@@ -263,7 +263,7 @@ export const post = async (context: Context, source: Reference, kind: JournalKin
 
 /**
  * Changes the amounts of many journals at once, by the ids of their sources. The journals must have two lines in the
- * company's currency. Returns the ids that it has changed. For the others, call `post`: they have no such journal yet,
+ * company's currency. Returns the ids that it has changed. For the others, call `postJournal`: they have no such journal yet,
  * or their amount is now zero.
  */
 export const resize = async (context: Context, type: string, amounts: { id: number; amount: number }[]) => {

@@ -8,7 +8,7 @@ import { invalid } from '../../core/refusal'
 import { say } from '../../core/texts'
 import { accountOf, defineAccountOwner, followOwner, holdBooks, type AccountRow, type Reference } from './accounts'
 import { credit, debit } from './lines'
-import { post } from './post'
+import { postJournal } from './post'
 import { bankAccounts, treasuries, treasuryMembers } from './tables'
 import { texts } from './texts'
 
@@ -93,7 +93,7 @@ export const openWallet = async (context: Context, wallet: WalletRow) => {
   const owner = { type: treasury ? modelClass.treasury : modelClass.bankAccount, id: wallet.id }
   await accountOf(context, owner)
   await followOwner(context, owner)
-  await post(context, owner, treasury ? 'treasury_opening_balance' : 'bank_opening_balance', {
+  await postJournal(context, owner, treasury ? 'treasury_opening_balance' : 'bank_opening_balance', {
     date: treasury?.opening_balance_date ?? wallet.created_at,
     branch_id: treasury?.branch_id,
     currency: wallet.currency,

@@ -12,7 +12,7 @@ import { invalid, Refusal } from '../../core/refusal'
 import { during, refuseStale, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { defineTaxedLines, defineTradeFigures, type Taxed } from '../accounting'
-import { credit, debit, holdBooks, post, unpost } from '../books'
+import { credit, debit, holdBooks, postJournal, unpostJournal } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { faultOfCustomer } from '../customers'
 import { customers } from '../customers/tables'
@@ -55,7 +55,7 @@ definePayable(type, async ({ db }, id) => {
 export const postStudentPayment = (context: Context, payment: StudentPaymentRow) => {
   const { id, customer_id, amount, currency, branch_id, created_at: date } = payment
   const lines = [debit({ type: modelClass.customer, id: customer_id }, amount), credit('sales', amount)]
-  return post(context, reference(id), 'lms_student_payment', { date, branch_id, currency, rate: 1, lines })
+  return postJournal(context, reference(id), 'lms_student_payment', { date, branch_id, currency, rate: 1, lines })
 }
 
 const installments = many(
@@ -212,7 +212,7 @@ export const studentPaymentResource = resource(`${staffPath}/student-payments`, 
     else await followPlan(context, payment, scheduled_payments)
   },
   async remove(context, { id }) {
-    await unpost(context, reference(id))
+    await unpostJournal(context, reference(id))
     await context.db.delete(studentPayments).where(eq(studentPayments.id, id))
     await syncPayable(context, reference(id))
   },

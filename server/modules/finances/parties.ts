@@ -2,13 +2,13 @@ import { modelClass } from '@contract/models'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { asDay, noonOf, now } from '../../core/dates'
-import { post as postTo, type Access } from '../../core/endpoint'
+import { post, type Access } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { named, repeats, savingEach, spreadsheetImport } from '../../core/import'
 import { asNumber } from '../../core/query'
 import { invalid } from '../../core/refusal'
 import { visibleRecord } from '../../core/visible-record'
-import { credit, debit, openAccounts, post, changeJournalDates, dateOfJournal } from '../books'
+import { credit, debit, openAccounts, postJournal, changeJournalDates, dateOfJournal } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { customerFinder } from '../customers'
 import { customers } from '../customers/tables'
@@ -65,7 +65,7 @@ const importOpeningBalances = spreadsheetImport(`${customersPath}/import-opening
     const owner = { type: modelClass.customer, id }
     // A corrected amount stays on its day.
     const date = given || (await dateOfJournal(context, owner, 'opening_balance')) || now(context)
-    await post(context, owner, 'opening_balance', {
+    await postJournal(context, owner, 'opening_balance', {
       date,
       currency: customer.currency ?? (await baseCurrency(context)),
       lines: [debit(owner, amount), credit('opening', amount)],
@@ -78,6 +78,6 @@ const importOpeningBalances = spreadsheetImport(`${customersPath}/import-opening
 export default [
   balanceOf('modules/common/resources/suppliers', modelClass.supplier, { app: ['pms', 'general-finances', 'ga'] }),
   balanceOf(customersPath, modelClass.customer, { app: ['invoices', 'general-finances', 'ga'] }),
-  postTo(`${customersPath}/bb-completion`, adjustOpeningBalances, keepingBalances),
+  post(`${customersPath}/bb-completion`, adjustOpeningBalances, keepingBalances),
   importOpeningBalances,
 ]

@@ -67,7 +67,7 @@ const checkWallet =
 const removeWallet =
   (table: Wallets) =>
   async (context: Context, { id }: { id?: number }) => {
-    await books.unpost(context, { type: kindOf(table), id: id! })
+    await books.unpostJournal(context, { type: kindOf(table), id: id! })
     await context.db.delete(table).where(eq(table.id, id!))
   }
 

@@ -7,7 +7,7 @@ import { knownByNumber } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { idsOf } from '../../core/record'
-import { credit, debit, post, reversed, unpost, type AccountRef } from '../books'
+import { credit, debit, postJournal, reversed, unpostJournal, type AccountRef } from '../books'
 import { definePayable } from '../payments'
 import { defineChainedDocument, findOrder, orderReference, rateOfPayments } from '../sales'
 import { defineStockSource } from '../stock'
@@ -59,7 +59,7 @@ export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
   if (type === 'quotations') return
   const source = invoiceReference(invoice.id)
   const kind = type === 'invoices' ? 'invoice' : type
-  if (!isPublished(invoice)) return unpost(context, source, kind)
+  if (!isPublished(invoice)) return unpostJournal(context, source, kind)
   // Uses the same converted amounts as the document, so that sales reports and the books never differ.
   const lines = [
     debit(partyOf(invoice), invoice.currency_total, { base: invoice.total }),
@@ -69,7 +69,7 @@ export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
     credit('vatOut', invoice.currency_taxes, { base: invoice.taxes }),
     credit('shipping', invoice.currency_shipping_cost, { base: invoice.shipping_cost }),
   ]
-  await post(context, source, kind, {
+  await postJournal(context, source, kind, {
     date,
     branch_id,
     currency,

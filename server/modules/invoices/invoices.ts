@@ -64,7 +64,6 @@ const checkMayMove = async (
 }
 
 export const invoiceResource = resource(invoicesPath, invoiceRecord, {
-  methods: ['list', 'get', 'create'],
   fields: [
     'type',
     'is_draft',

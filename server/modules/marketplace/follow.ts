@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { credit, debit, keepsCurrency, ownRate, post, unpost, type AccountRef } from '../books'
+import { credit, debit, keepsCurrency, ownRate, postJournal, unpostJournal, type AccountRef } from '../books'
 import { customers } from '../customers/tables'
 import { collectInCash, definePayable, syncPayable } from '../payments'
 import { automaticNoteOf, defineStockSource, moveWhatIsOpen } from '../stock'
@@ -24,10 +24,10 @@ const soldAt = ({ status, completed_at }: EComOrderRow) => (status === 'complete
 export const postOrder = async (context: Context, order: EComOrderRow) => {
   const { id, branch_id, currency, subtotal, discount_amount, total } = order
   const date = soldAt(order)
-  if (!date) return unpost(context, orderReference(id), 'ecom_order')
+  if (!date) return unpostJournal(context, orderReference(id), 'ecom_order')
   const rate = await ownRate(context, currency)
   const lines = [debit(partyOf(order), total), debit('discountGiven', discount_amount), credit('sales', subtotal)]
-  await post(context, orderReference(id), 'ecom_order', { date, branch_id, currency, rate, lines })
+  await postJournal(context, orderReference(id), 'ecom_order', { date, branch_id, currency, rate, lines })
 }
 
 keepsCurrency(({ db }) => db.$count(ecomOrders, eq(ecomOrders.status, 'pending')))

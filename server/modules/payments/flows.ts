@@ -132,19 +132,19 @@ export const flowValues = async (context: Context, flow: Flow, values: FlowValue
 
 export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
   const source = { type: flow.type, id: row.id }
-  if (row.canceled_at) return books.unpost(context, source)
+  if (row.canceled_at) return books.unpostJournal(context, source)
   const { amount, branch_id, currency, currency_rate: rate, paid_at, collected_at } = row
   const wallet = walletOf(row)
   const money = flow.withoutMoney[row.method] ?? (row.check_status === 'under_collect' ? flow.checks : wallet)
 
-  await books.post(context, source, flow.kind, {
+  await books.postJournal(context, source, flow.kind, {
     date: paid_at,
     branch_id,
     currency,
     rate,
     lines: flow.turn([debit(money, amount), credit(row.ga_account_id, amount, { centers: row.shares })]),
   })
-  await books.post(context, source, 'check_collection', {
+  await books.postJournal(context, source, 'check_collection', {
     date: collected_at && collected_at > paid_at ? collected_at : paid_at,
     branch_id,
     currency,

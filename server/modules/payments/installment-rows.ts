@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
 import type { Context } from '../../core/context'
-import { unpost, type Reference } from '../books'
+import { unpostJournal, type Reference } from '../books'
 import type { Payable } from './payables'
 import { changeRow, deleteRow, insertRow } from './rows'
 import { scheduledPayments, type InstallmentRow } from './tables'
@@ -20,7 +20,7 @@ export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
 
 export const removeInstallment = async (context: Context, installment: InstallmentRow) => {
   await checkTaken(context, installment)
-  await unpost(context, { type: modelClass.scheduledPayment, id: installment.id })
+  await unpostJournal(context, { type: modelClass.scheduledPayment, id: installment.id })
   await deleteRow(context, scheduledPayments, installment)
 }
 

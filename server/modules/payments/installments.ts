@@ -4,7 +4,7 @@ import { roundMoney, sumMoney } from '@contract/money'
 import type { Context } from '../../core/context'
 import { noonOf, now } from '../../core/dates'
 import { invalid, notFound, Refusal, unlessRefused } from '../../core/refusal'
-import { findAccount, holdBooks, unpost, type Reference, type WalletIds } from '../books'
+import { findAccount, holdBooks, unpostJournal, type Reference, type WalletIds } from '../books'
 import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
 import { dueAfter, loadPayable, moreThanDue, paidOutAs, payableOf, type Payable } from './payables'
@@ -169,7 +169,7 @@ export const saveInstallment = async (context: Context, meant: Reference, values
     : insertRow(context, scheduledPayments, next))
 
   if (status === 'completed' || before?.status === 'completed') {
-    if (status === 'pending') await unpost(context, { type: modelClass.scheduledPayment, id })
+    if (status === 'pending') await unpostJournal(context, { type: modelClass.scheduledPayment, id })
     await settle(context, [document], [before?.revenue_id])
   }
   if (before && (status === 'pending' || amount < before.amount)) await afterTakingBack(context, [before])

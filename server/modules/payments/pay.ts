@@ -1,7 +1,17 @@
 import { modelClass } from '@contract/models'
 import type { Context } from '../../core/context'
 import { Refusal } from '../../core/refusal'
-import { credit, debit, findAccount, holdBooks, post, restTo, unpost, walletOf, type Reference } from '../books'
+import {
+  credit,
+  debit,
+  findAccount,
+  holdBooks,
+  postJournal,
+  restTo,
+  unpostJournal,
+  walletOf,
+  type Reference,
+} from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { movement, outgoing, type MovementValues } from './flows'
 import * as payables from './payables'
@@ -16,7 +26,7 @@ export const paymentsOf = ({ db }: Context, document: Reference) =>
 /** The money is booked at the exchange rate of its day, but the party's account at the document's rate. */
 const postPayment = (context: Context, payment: PaymentRow, relief?: { rate: number; base: number }) => {
   const { id, amount, paid_at: date, branch_id, currency, currency_rate: rate } = payment
-  return post(context, { type: modelClass.gfPayment, id }, 'gf_payment', {
+  return postJournal(context, { type: modelClass.gfPayment, id }, 'gf_payment', {
     date,
     branch_id,
     currency,
@@ -103,7 +113,7 @@ export const pay = async (context: Context, meant: Reference | null, values: Mov
 export const cancelPayment = async (context: Context, id: number) => {
   await holdBooks(context)
   const payment = await rowOf(context, payments, id)
-  await unpost(context, { type: modelClass.gfPayment, id })
+  await unpostJournal(context, { type: modelClass.gfPayment, id })
   await deleteRow(context, payments, payment)
   if (payment.payable_id) await syncPayments(context, payables.payableOf(payment))
 }

@@ -3,7 +3,7 @@ import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { plainOf } from '../../core/search'
-import { checkTreasuryOf, findAccount, holdBooks, unpost, type AccountRef, type Reference } from '../books'
+import { checkTreasuryOf, findAccount, holdBooks, unpostJournal, type AccountRef, type Reference } from '../books'
 import { customers } from '../customers/tables'
 import { cancelFlow, collectFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
 import { collect, collectingDocument, reopened } from './installments'
@@ -87,7 +87,7 @@ export const cancelRevenue = async (context: Context, id: number) => {
   await cancelFlow(context, incoming, id)
   for (const installment of tied) {
     await changeRow(context, scheduledPayments, installment, { ...reopened, is_automatic: false })
-    await unpost(context, { type: modelClass.scheduledPayment, id: installment.id })
+    await unpostJournal(context, { type: modelClass.scheduledPayment, id: installment.id })
   }
   await settle(context, tied.map(payableOf))
   await afterTakingBack(context, tied)

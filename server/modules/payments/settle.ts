@@ -2,7 +2,7 @@ import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
 import { and, eq, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { credit, debit, findAccount, post, restTo, type Reference } from '../books'
+import { credit, debit, findAccount, postJournal, restTo, type Reference } from '../books'
 import { baseCurrency, rateOn } from '../common/exchange-rates'
 import { cancelFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
 import { dueAfter, findPayable, loadPayable, namesPayable, payableOf, worthsAt, type Payable } from './payables'
@@ -138,7 +138,7 @@ const postInstallments = async (context: Context, document: Reference) => {
   const party = completed.length || left ? (await findAccount(context, payable.account)).id : 0
   const difference = (worth: number) => [credit(party, 0, { base: roundMoney(worth, base) }), restTo('exchange')]
   for (const [index, { id, discount, completed_at }] of completed.entries())
-    await post(context, { type: modelClass.scheduledPayment, id }, 'scheduled_payment', {
+    await postJournal(context, { type: modelClass.scheduledPayment, id }, 'scheduled_payment', {
       date: completed_at!,
       branch_id,
       currency,
@@ -150,7 +150,7 @@ const postInstallments = async (context: Context, document: Reference) => {
       ],
     })
   // A document can also be settled by returns alone.
-  await post(context, document, 'scheduled_payment', {
+  await postJournal(context, document, 'scheduled_payment', {
     date: payable.date,
     branch_id,
     currency,

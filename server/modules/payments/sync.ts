@@ -2,7 +2,7 @@ import { roundMoney } from '@contract/money'
 import { inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { Refusal } from '../../core/refusal'
-import { findAccount, holdBooks, unpost, type Reference } from '../books'
+import { findAccount, holdBooks, unpostJournal, type Reference } from '../books'
 import { placeOn, removeInstallment, splitOff } from './installment-rows'
 import { syncPayments } from './pay'
 import { amountOf, belowPaid, dueAfter, findPayable, loadPayable, paidOutAs, payableOf, type Payable } from './payables'
@@ -54,7 +54,7 @@ const release = async (context: Context, document: Reference, payable?: Payable)
     if (payable?.state === 'draft' && !isCompleted(row))
       await changeRow(context, scheduledPayments, row, placeOn(document, payable))
     else await removeInstallment(context, row)
-  await unpost(context, document, 'scheduled_payment')
+  await unpostJournal(context, document, 'scheduled_payment')
   await settle(
     context,
     [],

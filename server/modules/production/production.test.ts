@@ -5,7 +5,7 @@ import { workingBranch } from '../../core/branch-numbers'
 import { asOwner } from '../../core/callers'
 import { expectSoundBooks, rowsOf, trialBalance } from '../../testing/books'
 import { company } from '../../testing/suite'
-import { credit, debit, post } from '../books'
+import { credit, debit, postJournal } from '../books'
 import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { cancelStock, moveStock, setReceiptCosts, type StockLine, type StockMove } from '../stock'
@@ -322,7 +322,7 @@ test('reports hold what was made against its targets, and what it cost against i
   await asOwner(here, async context => {
     const actual = { type: modelClass.prodOverhead, id: assembly.id, purpose: 'actual' }
     const lines = [debit(actual, 100), credit('capital', 100)]
-    await post(context, { type: 'Test', id: 1 }, 'gf_expense', { date: now, lines })
+    await postJournal(context, { type: 'Test', id: 1 }, 'gf_expense', { date: now, lines })
   })
   const today = now.toISOString().slice(0, 10)
   const read = async (name: string, query = `date_range[]=${today}&date_range[]=${today}`) =>

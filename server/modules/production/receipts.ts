@@ -12,7 +12,7 @@ import { Refusal } from '../../core/refusal'
 import { reportScope } from '../../core/report-scope'
 import { during, equals, matches, resource } from '../../core/resource'
 import { updateAll } from '../../core/rows'
-import { credit, debit, holdBooks, post, unpost } from '../books'
+import { credit, debit, holdBooks, postJournal, unpostJournal } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { cancelAutomaticNote, defineStockSource, moveWhatIsOpen, onRevalued, revalue } from '../stock'
 import { stockLines, stockTransactions, warehouses } from '../stock/tables'
@@ -114,7 +114,7 @@ const postOverheads = async (context: Context, receipt: ReceiptRow, { warehouse_
   const used = await db.select().from(usedOverheads).where(eq(usedOverheads.order_id, receipt.order_id))
   const charged = chargedOverheads(used, await baseCurrency(context))
   const [{ branch_id }] = await db.select().from(warehouses).where(eq(warehouses.id, warehouse_id))
-  await post(context, receiptReference(receipt.id), 'prod_receipt', {
+  await postJournal(context, receiptReference(receipt.id), 'prod_receipt', {
     date: receipt.completed_at!,
     branch_id,
     lines: [
@@ -142,7 +142,7 @@ export const completeReceipt = async (context: Context, pending: ReceiptRow) => 
 /** Removes the goods from the stock, if they are still there, and cancels the booking of the overheads. */
 export const takeBackReceipt = async (context: Context, { id }: ReceiptRow) => {
   await cancelAutomaticNote(context, receiptReference(id))
-  await unpost(context, receiptReference(id))
+  await unpostJournal(context, receiptReference(id))
   await context.db.delete(receipts).where(eq(receipts.id, id))
 }
 

@@ -4,14 +4,14 @@ import { done } from '../../core/answers'
 import { isNumbered } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { post as endpoint } from '../../core/endpoint'
+import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asObject } from '../../core/query'
 import { faultsOfNegatives, invalid, Refusal, unlessRefused } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
 import { visibleRecord } from '../../core/visible-record'
-import { credit, debit, holdBooks, post } from '../books'
+import { credit, debit, holdBooks, postJournal } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { definePayable, followDate, pay, paymentRecord, syncPayable } from '../payments'
 import { payments } from '../payments/tables'
@@ -77,12 +77,18 @@ const payAdvance = (context: Context, invoice: InvoiceRow) => {
 export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
   const source = { type, id: invoice.id }
   const posting = postingOf(invoice)
-  await post(context, source, 'pms_invoice', posting)
+  await postJournal(context, source, 'pms_invoice', posting)
   if (!invoice.settlement) return
   const { shipping_cost, other_cost, currency, currency_rate: rate, created_at } = invoice.settlement
   const costs = stateOf(invoice) === 'open' ? shipping_cost + other_cost : 0
   const lines = [debit('purchases', costs), credit('accrued', costs)]
-  await post(context, source, 'pms_settlement', { ...posting, date: new Date(created_at), currency, rate, lines })
+  await postJournal(context, source, 'pms_settlement', {
+    ...posting,
+    date: new Date(created_at),
+    currency,
+    rate,
+    lines,
+  })
 }
 
 const follow = async (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => {
@@ -139,7 +145,7 @@ export default [
     check: (context, invoice, _before, lines) => faultsOfBilling(context, invoice, lines),
     follow,
   }),
-  endpoint(`${base}/invoices/{id}/settlement`, settle, { can: 'pms_invoices_update' }),
+  post(`${base}/invoices/{id}/settlement`, settle, { can: 'pms_invoices_update' }),
   ...resource(`${base}/suppliers/payments`, paymentRecord, {
     methods: ['list', 'get'],
     fields: [],

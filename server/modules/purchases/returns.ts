@@ -1,5 +1,5 @@
 import type { Context } from '../../core/context'
-import { post, reversed } from '../books'
+import { postJournal, reversed } from '../books'
 import { defineStockSource } from '../stock'
 import { documentEndpoints, findDocument, goodsOf, postingOf } from './documents'
 import { returnKind } from './kinds'
@@ -14,7 +14,7 @@ defineStockSource(type, async (context, id) =>
 
 export const postReturn = (context: Context, document: DocumentRow) => {
   const posting = postingOf(document)
-  return post(context, { type, id: document.id }, 'pms_bounce', { ...posting, lines: reversed(posting.lines) })
+  return postJournal(context, { type, id: document.id }, 'pms_bounce', { ...posting, lines: reversed(posting.lines) })
 }
 
 export default documentEndpoints({

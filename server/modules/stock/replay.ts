@@ -6,7 +6,7 @@ import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
 import { insertAll } from '../../core/rows'
 import { filled } from '../../core/texts'
-import { credit, debit, post, resize, reversed } from '../books'
+import { credit, debit, postJournal, resize, reversed } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { items } from '../items/tables'
 import { isOutgoing, kinds, noteReference } from './kinds'
@@ -183,7 +183,7 @@ const explained = async (context: Context, { kind, detail }: StockFault, { note,
 
 const book = (context: Context, note: Note, value: number) => {
   const lines = [debit('inventory', value), credit(note.against ?? kinds[note.type].against!, value)]
-  return post(context, noteReference(note.id), `wsm_${note.type}`, {
+  return postJournal(context, noteReference(note.id), `wsm_${note.type}`, {
     date: note.date,
     branch_id: note.branch_id,
     number: branchNumber(note),

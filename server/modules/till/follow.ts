@@ -5,7 +5,7 @@ import { exactSum } from '@contract/values'
 import { eq } from 'drizzle-orm'
 import { knownByNumber } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
-import { credit, debit, ownRate, post, unpost, type AccountRef } from '../books'
+import { credit, debit, ownRate, postJournal, unpostJournal, type AccountRef } from '../books'
 import { customers } from '../customers/tables'
 import { collectInCash, definePayable, installmentsOf, syncPayable } from '../payments'
 import { defineStockSource, moveWhatIsOpen } from '../stock'
@@ -25,7 +25,7 @@ const partyOf = ({ customer_id }: PosOrderRow): AccountRef =>
 export const postOrder = async (context: Context, order: PosOrderRow) => {
   const { id, created_at: date, branch_id, currency, total, tax_amount, delivery_cost } = order
   const source = orderReference(id)
-  if (!isLiveOrder(order.status)) return unpost(context, source, 'pos_order')
+  if (!isLiveOrder(order.status)) return unpostJournal(context, source, 'pos_order')
   const rate = await ownRate(context, currency)
   const lines = [
     debit(partyOf(order), total),
@@ -33,7 +33,14 @@ export const postOrder = async (context: Context, order: PosOrderRow) => {
     credit('shipping', delivery_cost),
     credit('sales', exactSum([total, -tax_amount, -delivery_cost])),
   ]
-  await post(context, source, 'pos_order', { date, branch_id, currency, rate, number: branchNumber(order), lines })
+  await postJournal(context, source, 'pos_order', {
+    date,
+    branch_id,
+    currency,
+    rate,
+    number: branchNumber(order),
+    lines,
+  })
 }
 
 knownByNumber([modelClass.posOrder], posOrders)

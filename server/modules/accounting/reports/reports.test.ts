@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { asOwner } from '../../../core/callers'
 import { agreeingStatements } from '../../../testing/statements'
 import { company } from '../../../testing/suite'
-import { credit, debit, post, type Line, type Posting } from '../../books'
+import { credit, debit, postJournal, type Line, type Posting } from '../../books'
 import { addedFigures } from './trade'
 
 const reports = 'modules/ga/reports'
@@ -17,7 +17,7 @@ const withBooks = async () => {
   let last = 0
   const book = (date: string, lines: Line[], more?: Partial<Posting>) =>
     asOwner(here, context =>
-      post(context, { type: 'Test', id: ++last }, 'invoice', { date: new Date(date), lines, ...more }),
+      postJournal(context, { type: 'Test', id: ++last }, 'invoice', { date: new Date(date), lines, ...more }),
     )
   return { ...here, add, book }
 }

@@ -6,7 +6,7 @@ import { asOwner } from '../../../core/callers'
 import type { Caller } from '../../../testing/company'
 import { download } from '../../../testing/spreadsheets'
 import { businessYear } from '../../../testing/year'
-import { credit, debit, post, type AccountRef } from '../../books'
+import { credit, debit, postJournal, type AccountRef } from '../../books'
 import { customers } from '../../customers/tables'
 import { saveExpense, saveRevenue } from '../../payments'
 import { members } from '../../team/tables'
@@ -255,7 +255,10 @@ test('a customer owes the balance of his account, and the documents tell since w
   const owe = (amount: number, days: number) =>
     asOwner(here, context => {
       const lines = [debit(account, amount), credit('opening', amount)]
-      return post(context, { type: 'Test', id: days }, 'opening_balance', { date: new Date(daysAgo(days)), lines })
+      return postJournal(context, { type: 'Test', id: days }, 'opening_balance', {
+        date: new Date(daysAgo(days)),
+        lines,
+      })
     })
   const debts = async (id: number | null = olive.id) =>
     (await rowsOf('days-overdue', owner))
