@@ -183,10 +183,11 @@ test('what a seller goes on typing while a new invoice is saved stays in it, and
   await expect.poll(async () => (await prepare(at)).data.items.map((line: any) => line.quantity)).toEqual([123])
 })
 
-const anonymousSale = async (to_name: string) => {
+const saleTo = async (client: object) => {
   const items = [{ name: "O'Hara's 5% \\ ورق", quantity: 1, currency_price: 100, tax_value: 14 }]
-  return (await prepare(path, { client_type: 'anonymous', to_name, is_draft: false, items })).data
+  return (await prepare(path, { is_draft: false, items, ...client })).data
 }
+const anonymousSale = (to_name: string) => saleTo({ client_type: 'anonymous', to_name })
 
 test('of two sellers who correct one invoice each keeps his work, and the second to change its lines is told', async () => {
   const { id } = await anonymousSale('Kom Ombo Traders')
@@ -221,7 +222,8 @@ test.each([
   ['en', 'Send Email', 'Send'],
   ['ar', 'إرسال بريد', 'إرسال'],
 ] as const)('an invoice is drawn with a QR code that scans, and mailed (%s)', async (locale, entry, send) => {
-  const invoice = await anonymousSale(`Reader ${locale}`)
+  const customer = await newCustomer(`Reader ${locale}`, { en: '+201155598031', ar: '+201155598032' }[locale])
+  const invoice = await saleTo({ customer_id: customer.id })
   const page = await openPage({ as: owner(), locale })
   await load(page, '/invoices/sales')
   await fromMenu(page, new RegExp(`Reader ${locale}`), entry)

@@ -129,11 +129,11 @@ const firstPage = (routes: AppRoute[]): string | undefined => {
 }
 
 /**
- * The address of an app alone leads to its first page, unless it has a page of its own. Pages among those of another app do
- * not decide where its address leads.
+ * The address of an app alone leads to its first page, unless it has a page of its own. Routes without a name only add pages
+ * to the address of another app, and do not decide where it leads.
  */
-const opening = ({ page, module, children = [] }: AppRoute): Partial<AppRoute> =>
-  module || page || children.some(({ path }) => !path) ? {} : { redirect: firstPage(children) }
+const opening = ({ name, page, children = [] }: AppRoute): Partial<AppRoute> =>
+  !name || page || children.some(({ path }) => !path) ? {} : { redirect: firstPage(children) }
 
 const given = (meta: RouteMeta) =>
   Object.fromEntries(Object.entries(meta).filter(([, value]) => value !== undefined)) as RouteMeta
