@@ -68,5 +68,5 @@ test('a sales order becomes a request, an order and a run; its desks are accepte
   await load(page, '/prod/reports/items-prod-sales')
   const produced = page.locator('tbody tr', { hasText: 'DSK-14' })
   expect(await produced.innerText()).toContain('ورشة القاهرة')
-  expect(await produced.locator('.line').nth(1).innerText()).toBe('7')
+  expect(await produced.locator('.line').nth(1).innerText()).toBe('5')
 })

@@ -40,7 +40,7 @@ import {
   unstableTreeSelectRtl,
   unstableUploadsRtl,
 } from 'naive-ui'
-import type { KitLanguage } from './direction'
+import type { KitLanguage } from './kit-language'
 
 // The library would call the hour after noon a morning hour.
 const meridiem = (hour: number) => (hour < 12 ? 'ص' : 'م')

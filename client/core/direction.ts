@@ -1,16 +1,12 @@
 import ltrSheet from 'bootstrap/dist/css/bootstrap.min.css?url'
 import rtlSheet from 'bootstrap/dist/css/bootstrap.rtl.min.css?url'
-import type { ConfigProviderProps } from 'naive-ui'
-import { shallowRef } from 'vue'
+import { kitLanguage, type KitLanguage } from './kit-language'
 
 export type Direction = 'ltr' | 'rtl'
-export type KitLanguage = Pick<ConfigProviderProps, 'locale' | 'dateLocale' | 'rtl'>
 
 const addresses: Record<Direction, string> = { ltr: ltrSheet, rtl: rtlSheet }
 const sheets = new Map<Direction, HTMLLinkElement>()
 
-/** The texts of the control kit in the current language. Its default is English. */
-export const kitLanguage = shallowRef<KitLanguage>({})
 let arabic: KitLanguage = {}
 
 /**

@@ -128,12 +128,12 @@ const firstPage = (routes: AppRoute[]): string | undefined => {
   }
 }
 
-/**
- * The address of an app alone leads to its first page, unless it has a page of its own. Routes without a name only add pages
- * to the address of another app, and do not decide where it leads.
- */
-const opening = ({ name, page, children = [] }: AppRoute): Partial<AppRoute> =>
-  !name || page || children.some(({ path }) => !path) ? {} : { redirect: firstPage(children) }
+/** Several apps have pages at this address, so it leads to the first page of none of them. */
+const sharedAddress = '/resources'
+
+/** The address of an app alone leads to its first page, unless it has a page of its own. */
+const opening = ({ path, page, children = [] }: AppRoute): Partial<AppRoute> =>
+  path === sharedAddress || page || children.some(({ path }) => !path) ? {} : { redirect: firstPage(children) }
 
 const given = (meta: RouteMeta) =>
   Object.fromEntries(Object.entries(meta).filter(([, value]) => value !== undefined)) as RouteMeta

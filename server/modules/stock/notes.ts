@@ -1,7 +1,6 @@
-import { branchNumber } from '@contract/branch-number'
 import { modelClass } from '@contract/models'
 import type { WsmTransactionType } from '@contract/stock-transactions'
-import { and, eq, ne, or, sql } from 'drizzle-orm'
+import { and, eq, ne, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { nextNumber } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
@@ -15,8 +14,8 @@ import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { suppliers } from '../suppliers/tables'
 import { kinds } from './kinds'
-import { stockLevels } from './levels'
-import { namesOf, refusal, replay, tellRevalued } from './replay'
+import { canReturn, keepHeldStock, keepReturnsWithin, keepWithinSource, mostOfReturned, quantityOf } from './limits'
+import { refusal, replay, tellRevalued } from './replay'
 import { loadSource, movedFor, notesOf, processedQuantities, type StockSource } from './sources'
 import {
   stockLines,
@@ -27,7 +26,7 @@ import {
   type Note,
   type NoteLine,
 } from './tables'
-import { asTheyLeft, deliveriesOf, goodsGone, notBackYet, quantitiesOf } from './returned'
+import { asTheyLeft, deliveriesOf, goodsGone, quantitiesOf } from './returned'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
 
@@ -83,6 +82,9 @@ const storedNote = async (context: Context, id: number) => {
 }
 
 type Stored = Awaited<ReturnType<typeof storedNote>>
+
+/** The goods that a note has moved already. */
+const goneWith = (before?: Stored) => (before?.note.state === 'completed' ? before.lines : [])
 
 const referenceOf = ({ reference_type, reference_id, sales_order_id }: Note): Reference | null =>
   reference_type && reference_id
@@ -240,95 +242,6 @@ const placeItems = async ({ db }: Context, note: Note, lines: StockLine[]) => {
     })
 }
 
-const quantityOf = (lines: Pick<StockSource['lines'][0], 'item_id' | 'quantity'>[], item_id: number) =>
-  lines.reduce((sum, line) => sum + (line.item_id === item_id ? thousandths(line.quantity) : 0), 0)
-
-/** The notes for a document cannot move more than the document contains. What a note has moved already may stay. */
-const keepWithinSource = async (
-  context: Context,
-  note: Note,
-  lines: StockLine[],
-  source: StockSource,
-  before?: Stored,
-) => {
-  const document = referenceOf(note)!
-  const moved = await movedFor(context, [document, ...(source.along ?? [])], ne(stockTransactions.id, note.id))
-  const unwanted = await notBackYet(context, document, source)
-  const gone = before?.note.state === 'completed' ? before.lines : []
-  for (const { item_id } of lines) {
-    const left = quantityOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
-    const open = Math.max(0, left - (unwanted.get(item_id) ?? 0), Math.min(left, quantityOf(gone, item_id)))
-    if (quantityOf(lines, item_id) > open)
-      throw refusal(open ? texts.more_than_open : texts.none_open, {
-        ...(await namesOf(context, item_id)),
-        open: open / unit,
-      })
-  }
-}
-
-/**
- * Whether a note can return goods of another one, which has moved them before. If it names that one itself, and not a
- * document, both must have the same party.
- */
-const canReturn = (note: Note, moved?: Note) =>
-  moved?.state === 'completed' &&
-  moved.type === kinds[note.type].undoes &&
-  moved.day <= note.day &&
-  (!note.related_id || (moved.customer_id ?? moved.supplier_id) === (note.customer_id ?? note.supplier_id))
-
-/**
- * No more can be returned than was moved, and not before. Checks this for the note itself, and for all that return some
- * of its goods, also by way of a document.
- */
-const keepReturnsWithin = async (context: Context, changed: Note) => {
-  const { db } = context
-  const ids = [changed.id, changed.related_id ?? changed.id]
-  const { origin_id, item_id, quantity } = stockLines
-  const rows = await db
-    .select({ note: stockTransactions, origin_id, item_id, quantity })
-    .from(stockTransactions)
-    .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
-    .where(
-      and(
-        or(among(stockTransactions.id, ids), among(stockTransactions.related_id, ids), among(origin_id, ids)),
-        ne(stockTransactions.state, 'canceled'),
-      ),
-    )
-  const undone = (row: (typeof rows)[0]) => row.note.related_id ?? row.origin_id
-  for (const row of rows) {
-    const id = undone(row)
-    if (!id || !ids.includes(id)) continue
-    const went = rows.filter(({ note }) => note.id === id)
-    if (!canReturn(row.note, went.at(0)?.note)) throw refusal(texts.has_returns, { note: branchNumber(row.note) })
-    const back = rows.filter(other => undone(other) === id)
-    if (quantityOf(back, row.item_id) > quantityOf(went, row.item_id))
-      throw refusal(texts.more_than_moved, await namesOf(context, row.item_id))
-  }
-}
-
-const keepHeldStock = async (context: Context, itemIds: number[]) => {
-  const { db } = context
-  // Usually nothing is reserved, and then there is nothing to add up.
-  const held = await db
-    .selectDistinct({ item_id: stockLines.item_id })
-    .from(stockTransactions)
-    .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
-    .where(and(eq(stockTransactions.state, 'pending'), among(stockLines.item_id, itemIds)))
-  if (!held.length) return
-  const pending = sql`item_id in ${held.map(({ item_id }) => item_id)}`
-  const [short] = await db
-    .select({
-      item_id: sql<number>`item_id`,
-      warehouse_id: sql<number>`warehouse_id`,
-      stock: sql<number>`stock`,
-      held: sql<number>`holding_stock`,
-    })
-    .from(sql`${stockLevels(pending)} levels`)
-    .where(sql`holding_stock > stock`)
-    .limit(1)
-  if (short) throw refusal(texts.held, { ...short, ...(await namesOf(context, short.item_id, short.warehouse_id)) })
-}
-
 const told = (lines: Omit<NoteLine, 'id' | 'tenant_id' | 'created_at' | 'updated_at' | 'value'>[]) =>
   lines.map(({ item_id, quantity, cost, landed_cost, serial_numbers, expires_at }) => ({
     item_id,
@@ -438,7 +351,7 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
 
   if (related && !canReturn(note, related)) throw refusal(texts.unfit_related, {}, 'related_id')
   const lines = await completeLines(context, note, move.lines ?? before?.lines ?? [], before?.lines ?? [], source)
-  if (source) await keepWithinSource(context, note, lines, source, before)
+  if (source) await keepWithinSource(context, reference!, source, { id: note.id, lines, gone: goneWith(before) })
   if (before) await context.db.delete(stockLines).where(eq(stockLines.transaction_id, note.id))
   await insertAll(context, stockLines, lines)
   // Saving a note again must not move goods back to the shelf where they were at its time.
@@ -534,29 +447,10 @@ export const cancelAutomaticNote = async (context: Context, document: Reference)
   for (const [after, before] of canceled) await settle(context, after, before.lines, before)
 }
 
-/** What an automatic note can deliver of items that were returned. All others have no limit. */
-const mostToDeliver = async (
-  context: Context,
-  document: Reference,
-  source: StockSource | undefined,
-  moved: Map<number, number>,
-  existing?: Note,
-) => {
-  const unwanted = source ? await notBackYet(context, document, source) : new Map<number, number>()
-  if (!unwanted.size) return unwanted
-  const gone = existing?.state === 'completed' ? (await storedNote(context, existing.id)).lines : []
-  return new Map(
-    [...unwanted].map(([item_id, quantity]) => {
-      const left = quantityOf(source!.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
-      return [item_id, Math.max(0, left - quantity, quantityOf(gone, item_id))]
-    }),
-  )
-}
-
 /**
  * Creates or updates the one automatic note of a document. It moves everything that other notes have not moved yet, and
- * returns only what has left. If nothing is left, or the document no longer allows notes, the automatic note is removed. A pending note only reserves
- * the goods; another call can complete it.
+ * returns only what has left. If nothing is left, or the document no longer allows notes, the automatic note is removed. A
+ * pending note only reserves the goods; another call can complete it.
  */
 export const moveWhatIsOpen = async (
   context: Context,
@@ -589,7 +483,15 @@ export const moveWhatIsOpen = async (
   const deliveries = source && deliveriesOf(source.moves, null, source)
   const most = deliveries
     ? quantitiesOf(await goodsGone(context, deliveries, back))
-    : await mostToDeliver(context, document, source, moved, existing)
+    : source
+      ? await mostOfReturned(
+          context,
+          document,
+          source,
+          moved,
+          goneWith(existing && (await storedNote(context, existing.id))),
+        )
+      : new Map<number, number>()
   const lines = documented.flatMap(({ item_id, quantity, cost, worth, expires_at }, index) => {
     if (!goods.some(({ id }) => id === item_id)) return []
     const limit = most.get(item_id!) ?? (deliveries ? 0 : Infinity)

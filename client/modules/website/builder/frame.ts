@@ -1,4 +1,5 @@
 import animate from 'animate.css/animate.min.css?url'
+// Companies' pages are made for this release. The application's own styles may move on without them.
 import leftToRight from 'page-bootstrap/dist/css/bootstrap.min.css?url'
 import rightToLeft from 'page-bootstrap/dist/css/bootstrap.rtl.min.css?url'
 import type { Locale } from '@/core/i18n'

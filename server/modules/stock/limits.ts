@@ -1,0 +1,124 @@
+import { branchNumber } from '@contract/branch-number'
+import { and, eq, ne, or, sql } from 'drizzle-orm'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
+import type { Reference } from '../books'
+import { kinds } from './kinds'
+import { stockLevels } from './levels'
+import { namesOf, refusal } from './replay'
+import { notBackYet } from './returned'
+import { movedFor, type StockSource } from './sources'
+import { stockLines, stockTransactions, type Note } from './tables'
+import { texts } from './texts'
+import { thousandths, unit } from './valuation'
+
+type Moved = Pick<StockSource['lines'][0], 'item_id' | 'quantity'>
+
+export const quantityOf = (lines: Moved[], item_id: number) =>
+  lines.reduce((sum, line) => sum + (line.item_id === item_id ? thousandths(line.quantity) : 0), 0)
+
+const leftOf = (source: StockSource, moved: Map<number, number>, item_id: number) =>
+  quantityOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
+
+/**
+ * How much a note can move of the items of its document that were returned. They are not delivered again, but what the note
+ * itself has moved already, `gone`, may stay.
+ */
+export const mostOfReturned = async (
+  context: Context,
+  document: Reference,
+  source: StockSource,
+  moved: Map<number, number>,
+  gone: Moved[],
+) => {
+  const unwanted = await notBackYet(context, document, source)
+  return new Map(
+    [...unwanted].map(([item_id, quantity]) => {
+      const left = leftOf(source, moved, item_id)
+      return [item_id, Math.max(0, left - quantity, Math.min(left, quantityOf(gone, item_id)))]
+    }),
+  )
+}
+
+/** The notes for a document cannot move more than the document contains. */
+export const keepWithinSource = async (
+  context: Context,
+  document: Reference,
+  source: StockSource,
+  note: { id: number; lines: Moved[]; gone: Moved[] },
+) => {
+  const moved = await movedFor(context, [document, ...(source.along ?? [])], ne(stockTransactions.id, note.id))
+  const most = await mostOfReturned(context, document, source, moved, note.gone)
+  for (const item_id of new Set(note.lines.map(line => line.item_id!))) {
+    const open = most.get(item_id) ?? Math.max(0, leftOf(source, moved, item_id))
+    if (quantityOf(note.lines, item_id) > open)
+      throw refusal(open ? texts.more_than_open : texts.none_open, {
+        ...(await namesOf(context, item_id)),
+        open: open / unit,
+      })
+  }
+}
+
+/**
+ * Whether a note can return goods of another one, which has moved them before. If it names that one itself, and not a
+ * document, both must have the same party.
+ */
+export const canReturn = (note: Note, moved?: Note) =>
+  moved?.state === 'completed' &&
+  moved.type === kinds[note.type].undoes &&
+  moved.day <= note.day &&
+  (!note.related_id || (moved.customer_id ?? moved.supplier_id) === (note.customer_id ?? note.supplier_id))
+
+/**
+ * No more can be returned than was moved, and not before. Checks this for the note itself, and for all that return some
+ * of its goods, also by way of a document.
+ */
+export const keepReturnsWithin = async (context: Context, changed: Note) => {
+  const { db } = context
+  const ids = [changed.id, changed.related_id ?? changed.id]
+  const { origin_id, item_id, quantity } = stockLines
+  const rows = await db
+    .select({ note: stockTransactions, origin_id, item_id, quantity })
+    .from(stockTransactions)
+    .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
+    .where(
+      and(
+        or(among(stockTransactions.id, ids), among(stockTransactions.related_id, ids), among(origin_id, ids)),
+        ne(stockTransactions.state, 'canceled'),
+      ),
+    )
+  const undone = (row: (typeof rows)[0]) => row.note.related_id ?? row.origin_id
+  for (const row of rows) {
+    const id = undone(row)
+    if (!id || !ids.includes(id)) continue
+    const went = rows.filter(({ note }) => note.id === id)
+    if (!canReturn(row.note, went.at(0)?.note)) throw refusal(texts.has_returns, { note: branchNumber(row.note) })
+    const back = rows.filter(other => undone(other) === id)
+    if (quantityOf(back, row.item_id) > quantityOf(went, row.item_id))
+      throw refusal(texts.more_than_moved, await namesOf(context, row.item_id))
+  }
+}
+
+/** Nobody takes what a pending note has reserved. */
+export const keepHeldStock = async (context: Context, itemIds: number[]) => {
+  const { db } = context
+  // Usually nothing is reserved, and then there is nothing to add up.
+  const held = await db
+    .selectDistinct({ item_id: stockLines.item_id })
+    .from(stockTransactions)
+    .innerJoin(stockLines, eq(stockLines.transaction_id, stockTransactions.id))
+    .where(and(eq(stockTransactions.state, 'pending'), among(stockLines.item_id, itemIds)))
+  if (!held.length) return
+  const pending = sql`item_id in ${held.map(({ item_id }) => item_id)}`
+  const [short] = await db
+    .select({
+      item_id: sql<number>`item_id`,
+      warehouse_id: sql<number>`warehouse_id`,
+      stock: sql<number>`stock`,
+      held: sql<number>`holding_stock`,
+    })
+    .from(sql`${stockLevels(pending)} levels`)
+    .where(sql`holding_stock > stock`)
+    .limit(1)
+  if (short) throw refusal(texts.held, { ...short, ...(await namesOf(context, short.item_id, short.warehouse_id)) })
+}
