@@ -133,10 +133,16 @@ const invoiceLine = (item_id: number | undefined, name: string, amount: number, 
   }
 }
 
+const extraName = (item: string, counter: string) => `${item} (${counter})`
+
+/** Whether a line charges use beyond the allowance of a device, and not its price. */
+export const isExtraLine = (line: unknown, item: string) =>
+  String(line ?? '').startsWith(extraName(item, '').slice(0, -1))
+
 /**
- * The lines of a contract's invoice: one for each device, if its price is still to be charged, followed by one for each of its counters on which units have
- * used more than their allowance. Each unit has the whole allowance. Devices that have been removed from the contract come
- * last.
+ * The lines of a contract's invoice: one for each device, if its price is still to be charged, followed by one for each of
+ * its counters on which units have used more than their allowance. Each unit has the whole allowance. Devices that have been
+ * removed from the contract come last.
  */
 export const contractInvoiceLines = (
   contract: InvoicedContract,
@@ -160,7 +166,7 @@ export const contractInvoiceLines = (
       })
       .sort((one, other) => one.id - other.id)
       .map(({ name, cost }) =>
-        invoiceLine(item?.id, name ? `${nameOf(item)} (${extraCostOf} ${name})` : nameOf(item), cost, 1),
+        invoiceLine(item?.id, name ? extraName(nameOf(item), `${extraCostOf} ${name}`) : nameOf(item), cost, 1),
       )
 
   const priceLine = ({ item, cost, device_unit_codes }: InvoicedDevice) =>

@@ -2,6 +2,7 @@ import { settings } from './build'
 import { changesOf, wholeOf } from './changes'
 import { saveFile } from './files-out'
 import { randomId } from './helpers/random'
+import { ownTimeZone } from './helpers/time'
 import { locale } from './i18n'
 import { keyOf, withKey } from './once'
 import { filterHeader, reportUnread } from './offered-filters'
@@ -178,7 +179,7 @@ const stampedHeaders = (central: boolean, data: unknown): Headers => {
   return {
     'client-locale': locale.value || 'en',
     ...(branch && { 'client-branch-id': branch }),
-    'client-timezone': Intl.DateTimeFormat().resolvedOptions().timeZone,
+    'client-timezone': ownTimeZone(),
     'client-timezone-offest': String(new Date().getTimezoneOffset()),
     ...(data instanceof FormData && { 'Content-Type': 'multipart/form-data' }),
     ...(token && { Authorization: `Bearer ${token}` }),

@@ -3,6 +3,8 @@ import utc from 'dayjs/plugin/utc'
 
 dayjs.extend(utc)
 
+export const ownTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+
 /** In the local time zone. */
 export const timeOfDay = (moment: Date | string) => {
   const date = new Date(moment)

@@ -1,4 +1,4 @@
-import { periodsInvoiced } from '@contract/after-sale'
+import { isExtraLine, periodsInvoiced } from '@contract/after-sale'
 import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { sumOf } from '@contract/values'
@@ -87,7 +87,7 @@ const monthsIn = async (context: Context, contract: ContractRow, before?: Invoic
     .innerJoin(itemsTable, eq(itemsTable.id, contractDevices.item_id))
     .where(eq(contractDevices.contract_id, contract.id))
   const isPrice = ({ item_id, name }: Record<string, unknown>) =>
-    items.some(item => item.id === asId(item_id) && !String(name ?? '').startsWith(`${item.name} (`))
+    items.some(item => item.id === asId(item_id) && !isExtraLine(name, item.name))
   if (!lines.some(isPrice)) return 0
   if (before?.service_months) return before.service_months
   const [open] = await openPeriods(context, [contract], [])

@@ -1,6 +1,6 @@
 import type { AnyRecord, Id } from '@/core/crud'
 import { randomId } from '@/core/helpers/random'
-import { timeOfDay } from '@/core/helpers/time'
+import { ownTimeZone, timeOfDay } from '@/core/helpers/time'
 import type { MemberAvailability } from '../store'
 
 export interface DayTime {
@@ -40,7 +40,7 @@ export const sentRange = ({ start, end, ...range }: DayRange): AnyRecord => ({
   ...range,
   start: momentOf(start),
   end: end && momentOf(end),
-  time_zone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+  time_zone: ownTimeZone(),
 })
 
 const secondsOf = ({ hours, minutes, seconds = 0 }: DayTime) => (hours * 60 + minutes) * 60 + seconds
