@@ -1,5 +1,5 @@
 import type { AppKey } from '@contract/apps'
-import { and, eq, isNull, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, isNull, or, sql, type SQL } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { provided } from '../../core/provided'
@@ -45,6 +45,12 @@ export const handedCustomers = provided<(context: Context, purpose: Purpose) => 
 export const openableCustomers = (context: Context, purpose: Purpose = 'view') => {
   const pickable = pickableCustomers(context, purpose)
   return pickable && or(pickable, and(handedCustomers()(context, purpose), withinFilters(context, customers)))
+}
+
+/** The records of customers whom the caller may open, by their column with the customer. */
+export const ofOpenableCustomers = (context: Context, customer: PgColumn, purpose: Purpose = 'view') => {
+  const openable = openableCustomers(context, purpose)
+  return openable && inArray(customer, context.db.select({ id: customers.id }).from(customers).where(openable))
 }
 
 /**

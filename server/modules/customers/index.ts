@@ -26,6 +26,7 @@ export {
   faultOfCustomer,
   handedCustomers,
   historyOf,
+  ofOpenableCustomers,
   openableCustomers,
   ownCustomers,
   pickableCustomers,
@@ -37,7 +38,15 @@ export { duplicateReader, holdersOf, ofCustomers, takenFrom, type Named } from '
 export { customerFinder } from './finder'
 export { companyReader } from './import'
 export { storeCustomers } from './store'
-export { byCustomerPhone, customerFilters, customerWithNumber, digitsOf, extendCustomers, soughtDigits } from './list'
+export {
+  byCustomerPhone,
+  byReachedPhone,
+  customerFilters,
+  customerWithNumber,
+  digitsOf,
+  extendCustomers,
+  soughtDigits,
+} from './list'
 export { onCustomerGiven } from './reassign'
 export {
   branchRecord,

@@ -12,6 +12,7 @@ import { countries } from '../central/tables'
 import { tags } from '../common/tables'
 import { withinFilters } from '../team/access'
 import { members } from '../team/tables'
+import { ofOpenableCustomers } from './access'
 import { dialledNumber, plainNumber } from './contacts'
 import { withCustomValue } from './fields'
 import { customerRecord } from './record'
@@ -39,6 +40,12 @@ export const byCustomerPhone =
       found && inArray(customer, db.select({ id: customerContacts.customer_id }).from(customerContacts).where(found))
     )
   }
+
+/** The same for records that show a `reachedCustomer`: it finds no number that the caller may not see. */
+export const byReachedPhone = (customer: PgColumn) => (phone: unknown, context: Context) => {
+  const found = byCustomerPhone(customer)(phone, context)
+  return found && and(found, ofOpenableCustomers(context, customer))
+}
 
 /** The id of the customer who has a contact with this number, however it is written and whoever looks after him. */
 export const customerWithNumber = async (context: Context, typed: string): Promise<number | undefined> => {

@@ -485,8 +485,12 @@ test('whoever may not open a customer learns from a package his name, but not ho
     expect(listed.customer).toEqual(customer)
     return [customer.company_name, customer.contacts.length, customer.primary_contact?.name]
   }
-  expect([await shown(await clerk()), await shown(seller)]).toEqual([
+  const clerkOfHotels = await clerk()
+  expect([await shown(clerkOfHotels), await shown(seller)]).toEqual([
     ['Lotus', 1, 'Hany'],
     ['Lotus', 0, undefined],
   ])
+  // Nor can he guess the number from what the filter finds.
+  const found = async (by: typeof owner) => (await by.get(`${path}/reservations?contact_phone=20100`)).body.total
+  expect([await found(clerkOfHotels), await found(seller)]).toEqual([1, 0])
 })

@@ -12,7 +12,7 @@ import { many, one, only, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives, invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { noonOf } from '../../core/dates'
-import { byCustomerPhone, faultOfCustomer, reachedCustomer } from '../customers'
+import { byReachedPhone, faultOfCustomer, reachedCustomer } from '../customers'
 import { defineLinkable } from '../items'
 import { invoices } from '../invoices/tables'
 import { findOrder, ownsOrder } from '../sales'
@@ -182,7 +182,7 @@ export const packageResource = resource(packagesPath, packageRecord, {
   filters: ['hotel_id', 'customer_id'],
   where: {
     supplier_name: text => matches([packages.supplier_name], text),
-    contact_phone: byCustomerPhone(packages.customer_id),
+    contact_phone: byReachedPhone(packages.customer_id),
     created_at_range: inRange('created_at'),
     arrives_at_range: inRange('arrives_at'),
     departures_at_range: inRange('departures_at'),

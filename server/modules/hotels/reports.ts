@@ -1,12 +1,12 @@
 import type { ConfirmationStatus, MealPlan } from '@contract/hotels'
 import { modelClass } from '@contract/models'
-import { sql, type SQL } from 'drizzle-orm'
+import { and, eq, sql, type SQL } from 'drizzle-orm'
 import { asMonth } from '../../core/periods'
 import { forbidden } from '../../core/refusal'
 import { figures, report, type ReportScope } from '../../core/report'
 import { orThisYear, overThisMonth } from '../../core/report-scope'
 import { say } from '../../core/texts'
-import { openableCustomers } from '../customers'
+import { ofOpenableCustomers } from '../customers'
 import { customerContacts, customers } from '../customers/tables'
 import { payments, sales } from '../sales'
 import { salesOrders } from '../sales/tables'
@@ -130,8 +130,12 @@ interface SoldPackage extends PackageFigures {
 }
 
 /** Whoever may not open a customer does not learn his phone number here either. */
-const reached = ({ context }: ReportScope) =>
-  context.db.select({ id: customers.id }).from(customers).where(openableCustomers(context))
+const shownContact = ({ context }: ReportScope) =>
+  and(
+    eq(customerContacts.customer_id, packages.customer_id),
+    customerContacts.is_primary,
+    ofOpenableCustomers(context, customerContacts.customer_id),
+  )
 
 export const ofReservations = report(
   `${path}/reservations`,
@@ -141,8 +145,7 @@ export const ofReservations = report(
     return sql<SoldPackage>`
       select ${figuresOfPackage}, ${customers.company_name} as client_name,
         (select ${customerContacts.contact_phone} ->> 'value' from ${customerContacts}
-          where ${customerContacts.customer_id} = ${packages.customer_id} and ${customerContacts.is_primary}
-            and ${customerContacts.customer_id} in ${reached(scope)} limit 1) as phone_number,
+          where ${shownContact(scope)} limit 1) as phone_number,
         ${hotels.name} as hotel_name, ${packages.departures_at}, ${packages.room_type}, ${packages.meal_plan},
         ${packages.hotel_reservation_status}, ${packages.notes}, coalesce(${order.sales} - ${order.returned}, 0) as payment_total,
         coalesce(${order.paid}, 0) as paid_amount, coalesce(${order.due}, 0) as due_amount

@@ -1,13 +1,10 @@
 import { carriers } from '@contract/carriers'
-import { inArray } from 'drizzle-orm'
-import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
 import { one, only, record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
-import { faultOfCustomer, openableCustomers, shortCustomer } from '../customers'
-import { customers } from '../customers/tables'
+import { faultOfCustomer, ofOpenableCustomers, shortCustomer } from '../customers'
 import { shortItem } from '../items'
 import { ownsOrder } from '../sales'
 import { salesOrders } from '../sales/tables'
@@ -28,15 +25,6 @@ const planRecord = record(sessionPlans, {
 
 export type CrmSessionPlan = RecordFrom<typeof planRecord>
 
-/** Whoever can open a customer can work with his plans. */
-const ofOpenableCustomers = (context: Context, purpose: Purpose) => {
-  const openable = openableCustomers(context, purpose)
-  return (
-    openable &&
-    inArray(sessionPlans.customer_id, context.db.select({ id: customers.id }).from(customers).where(openable))
-  )
-}
-
 const faultOfOrder = ownsOrder(sessionPlans, (context, id) => planResource.row(context, id, 'update'))
 
 export const planResource = resource(plansPath, planRecord, {
@@ -45,7 +33,8 @@ export const planResource = resource(plansPath, planRecord, {
   lines: { items: planLines },
   filters: ['customer_id'],
   where: { date_range: (range, context) => during(sessionPlans.created_at, range, context) },
-  scope: ofOpenableCustomers,
+  // Whoever can open a customer can work with his plans.
+  scope: (context, purpose) => ofOpenableCustomers(context, sessionPlans.customer_id, purpose),
   check: async (context, values, before) => ({
     ...faultOfOrder(values, before),
     ...(await faultOfCustomer(context, values, before)),
