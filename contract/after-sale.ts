@@ -133,12 +133,6 @@ const invoiceLine = (item_id: number | undefined, name: string, amount: number, 
   }
 }
 
-const extraName = (item: string, counter: string) => `${item} (${counter})`
-
-/** Whether a line charges use beyond the allowance of a device, and not its price. */
-export const isExtraLine = (line: unknown, item: string) =>
-  String(line ?? '').startsWith(extraName(item, '').slice(0, -1))
-
 /**
  * The lines of a contract's invoice: one for each device, if its price is still to be charged, followed by one for each of
  * its counters on which units have used more than their allowance. Each unit has the whole allowance. Devices that have been
@@ -165,12 +159,15 @@ export const contractInvoiceLines = (
         return id && cost > 0 ? [{ id, name, cost }] : []
       })
       .sort((one, other) => one.id - other.id)
-      .map(({ name, cost }) =>
-        invoiceLine(item?.id, name ? extraName(nameOf(item), `${extraCostOf} ${name}`) : nameOf(item), cost, 1),
-      )
+      .map(({ name, cost }) => ({
+        ...invoiceLine(item?.id, name ? `${nameOf(item)} (${extraCostOf} ${name})` : nameOf(item), cost, 1),
+        is_excess: true,
+      }))
 
-  const priceLine = ({ item, cost, device_unit_codes }: InvoicedDevice) =>
-    invoiceLine(item?.id, nameOf(item), numberOrZero(cost) * months, device_unit_codes?.length ?? 0)
+  const priceLine = ({ item, cost, device_unit_codes }: InvoicedDevice) => ({
+    ...invoiceLine(item?.id, nameOf(item), numberOrZero(cost) * months, device_unit_codes?.length ?? 0),
+    is_excess: false,
+  })
 
   const lines = devices
     .filter(({ customer_branch_id }) => !branch || customer_branch_id === branch.id)

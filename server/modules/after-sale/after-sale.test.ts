@@ -587,7 +587,12 @@ test('each month of a contract is charged once and its full price once, besides 
   expect((await prefill()).items.map(({ name, price }) => [name, price])).toEqual([
     ['Printer (Extra cost of Black)', 350],
   ])
-  expect(await charged()).toBe(350)
+  // Whatever the line is called, it charges pages and no period.
+  const ofPages = await prefill()
+  ofPages.items[0].name = 'Printer'
+  const last = await made(owner.post(invoices, ofPages))
+  expect(last.total).toBe(350)
+  await made(owner.post(`${invoices}/${last.id}`, { items: last.items }))
 })
 
 test('a reading below the last one is a slip or that of a new counter, which begins anew', async () => {

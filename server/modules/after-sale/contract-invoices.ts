@@ -1,4 +1,4 @@
-import { isExtraLine, periodsInvoiced } from '@contract/after-sale'
+import { periodsInvoiced } from '@contract/after-sale'
 import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { sumOf } from '@contract/values'
@@ -7,12 +7,18 @@ import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { dayAfter } from '../../core/dates'
 import { onEventOf } from '../../core/events'
-import { asId, asList, asObject } from '../../core/query'
 import { idsOf, type Field } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
-import { defineInvoiceOrigin, findInvoice, isPublished, paymentStatus, returned, returnsOf } from '../invoices'
+import {
+  defineInvoiceOrigin,
+  findInvoice,
+  isPublished,
+  paymentStatus,
+  returned,
+  returnsOf,
+  type InvoiceLine,
+} from '../invoices'
 import { invoices, type InvoiceRow } from '../invoices/tables'
-import { items as itemsTable } from '../items/tables'
 import { contractDevices, serviceContracts, serviceRequests, type ContractRow } from './tables'
 import { texts } from './texts'
 
@@ -78,17 +84,11 @@ export const openPeriods: Field<OpenPeriod | null> = async (context, contracts: 
  * For how many months this invoice charges the price: those of its period, if it has lines for the devices themselves and
  * not only for pages beyond the allowance.
  */
-const monthsIn = async (context: Context, contract: ContractRow, before?: InvoiceRow) => {
+const monthsIn = async (context: Context, contract: ContractRow, lines: InvoiceLine[], before?: InvoiceRow) => {
   if (before && context.body.items === undefined) return before.service_months
-  const lines = asList(context.body.items).map(asObject)
-  const items = await context.db
-    .select({ id: contractDevices.item_id, name: itemsTable.name })
-    .from(contractDevices)
-    .innerJoin(itemsTable, eq(itemsTable.id, contractDevices.item_id))
-    .where(eq(contractDevices.contract_id, contract.id))
-  const isPrice = ({ item_id, name }: Record<string, unknown>) =>
-    items.some(item => item.id === asId(item_id) && !isExtraLine(name, item.name))
-  if (!lines.some(isPrice)) return 0
+  const priced = lines.flatMap(({ item_id, is_excess }) => (is_excess ? [] : (item_id ?? [])))
+  const ofDevices = and(eq(contractDevices.contract_id, contract.id), among(contractDevices.item_id, priced))
+  if (!(await context.db.$count(contractDevices, ofDevices))) return 0
   if (before?.service_months) return before.service_months
   const [open] = await openPeriods(context, [contract], [])
   const { charged_months: begun = open?.charged_months } = context.body
@@ -121,14 +121,14 @@ const checkCustomer = async ({ db }: Context, invoice: InvoiceRow, before?: Invo
 }
 
 /** A contract gets its next invoice when all others are paid. No reading is charged twice. */
-defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, before) => {
+defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, before, lines) => {
   const target_type = 'maintenance' as const
   const contract = invoice.targetable_id!
   await holdContract(context, contract)
   await checkCustomer(context, invoice, before)
   if (!before && (await hasOpenInvoice(context, contract, invoice.id))) throw new Refusal(409, texts.pay_first)
   const [terms] = await context.db.select().from(serviceContracts).where(eq(serviceContracts.id, contract))
-  const service_months = await monthsIn(context, terms, before)
+  const service_months = await monthsIn(context, terms, lines, before)
   if (before) return { target_type, service_months, service_order_id: before.service_order_id }
   const { service_order_id } = invoice
   if (!service_order_id) return { target_type, service_months, service_order_id: null }

@@ -19,7 +19,12 @@ import { priceInvoice, type InvoiceLine } from './lines'
 import type { InvoiceRow } from './tables'
 import { texts } from './texts'
 
-type Step = (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => Promise<Partial<InvoiceRow>>
+type Step = (
+  context: Context,
+  invoice: InvoiceRow,
+  before: InvoiceRow | undefined,
+  lines: InvoiceLine[],
+) => Promise<Partial<InvoiceRow>>
 
 const origins = new Map<string, Step>()
 
@@ -31,7 +36,7 @@ const origins = new Map<string, Step>()
 export const defineInvoiceOrigin = (type: string, complete: Step) => void origins.set(type, complete)
 
 /** An invoice that is created from an order, or from a call with an order, belongs to that order. */
-const origin: Step = async (context, invoice, before) => {
+const origin: Step = async (context, invoice, before, lines) => {
   const { type, targetable_type, targetable_id } = invoice
   const moved = targetable_id !== before?.targetable_id || targetable_type !== before?.targetable_type
   // A return copies its invoice, but it was not created from the invoice's call or order.
@@ -55,7 +60,7 @@ const origin: Step = async (context, invoice, before) => {
   if (sales_order_id !== inherited)
     await namedIn('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
   const complete = targetable_id ? origins.get(targetable_type ?? '') : undefined
-  const own = await complete?.(context, invoice, moved ? undefined : before)
+  const own = await complete?.(context, invoice, moved ? undefined : before, lines)
   return { sales_order_id, service_order_id: null, ...own }
 }
 
@@ -161,7 +166,8 @@ export const completeInvoice = async (
   if (before && (values.type ?? before.type) !== before.type) throw invalid({ type: 'wrong' })
   await holdBooks(context)
   const invoice = () => ({ ...before, ...values }) as InvoiceRow
-  for (const step of [origin, recipient, rate, seller]) Object.assign(values, await step(context, invoice(), before))
+  for (const step of [origin, recipient, rate, seller])
+    Object.assign(values, await step(context, invoice(), before, items))
   for (const field of entered)
     values[field] = valueCasts.number(invoice()[field], field === 'total_discount_value' ? 10 : 4)
   if (invoice().type !== 'invoices') values.payment_type = 'cash'

@@ -13,6 +13,7 @@ export { defineInvoiceOrigin } from './check'
 export { findInvoice, isPublished, returnsOf } from './documents'
 export { invoicedLines } from './facts'
 export { invoicesPath } from './invoices'
+export type { InvoiceLine } from './lines'
 export { due, inBase, isSale, paid, paymentStatus, returned } from './sums'
 
 export default defineApp({ endpoints: [...invoices, ...sending, formData, ...reports], sample, fieldNames })

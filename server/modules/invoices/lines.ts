@@ -24,7 +24,14 @@ const entries = { quantity: 3, currency_price: 10, currency_cost: 10, tax_value:
 const uncosted = new WeakSet<object>()
 
 export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
-  fields: ['item_id', 'name', 'description', 'tax_included', ...(Object.keys(entries) as (keyof typeof entries)[])],
+  fields: [
+    'item_id',
+    'name',
+    'description',
+    'tax_included',
+    'is_excess',
+    ...(Object.keys(entries) as (keyof typeof entries)[]),
+  ],
   required: true,
   check(_context, line, sent) {
     const errors: FieldErrors = {}

@@ -188,6 +188,14 @@ export const invoiceItems = table(
     net_tax: amount(),
     /** Of a credit note: it lowers the price of goods that the customer keeps, so it moves no goods and no cost. */
     is_price_only: flag(),
+    /** Of a maintenance contract's invoice: it charges use beyond the allowance, and not the price of the period. */
+    is_excess: olderRows(
+      flag(),
+      // Until then only the line's text told it, as in "Copier (Extra cost of Black)".
+      sql`exists (select from invoices join items on items.id = item_id
+        where invoices.id = invoice_id and targetable_type like '%AfsServiceContract'
+          and starts_with(invoice_items.name, items.name || ' ('))`,
+    ),
   },
   { model: modelClass.invoiceItem },
 )

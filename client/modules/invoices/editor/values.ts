@@ -24,6 +24,8 @@ export interface InvoiceLine extends InvoiceLineEntry {
   item_id: number | null
   name: string
   description?: string | null
+  /** It charges use beyond what a maintenance contract grants. */
+  is_excess?: boolean
 }
 
 type Picked = (AnyRecord & { id: number }) | null
@@ -178,7 +180,7 @@ export const takeItem = (line: InvoiceLine, item: AnyRecord | null, rate: number
   const cost = useTenantStore().$hasAnyApp('wsm', 'pms') ? item.avg_cost : item.cost
   const { id: item_id, name, description, price: currency_price } = item
   const currency_cost = costAtRate({ currency_cost: cost ?? 0, currency_rate: 1 }, rate)
-  return Object.assign(line, { item_id, name, description, currency_price, currency_cost })
+  return Object.assign(line, { item_id, name, description, currency_price, currency_cost, is_excess: false })
 }
 
 export const sentInvoice = (values: InvoiceValues) => {
