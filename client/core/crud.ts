@@ -273,12 +273,17 @@ export const crudActions = <Row extends AnyRecord = AnyRecord, Data = Row[]>(
   const store = (payload: AnyRecord = {}, options: SaveOptions = {}, config?: RequestConfig) =>
     save(() => client.post(address, bodyOf(payload, options.useFormData), config), options)
 
-  const update = (payload: AnyRecord = {}, options: SaveOptions & { forcePost?: boolean } = {}) =>
+  const update = (
+    payload: AnyRecord = {},
+    options: SaveOptions & { forcePost?: boolean } = {},
+    config?: RequestConfig,
+  ) =>
     save(
       () =>
         client[options.forcePost ? 'post' : 'put'](
           payload.id ? addressOf(payload.id) : address,
           bodyOf(payload, options.useFormData),
+          config,
         ),
       options,
     )

@@ -10,7 +10,7 @@ import { invalid, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { collect, collectInCash, followDate, forgetCash, installmentsOf, syncPayable } from '../payments'
 import { keepUnitsFree, syncInvoicedOrder } from '../sales'
-import { automaticNoteOf, movedFor, moveWhatIsOpen } from '../stock'
+import { automaticNoteOf, concernsStock, movedFor, moveWhatIsOpen } from '../stock'
 import { stockTransactions } from '../stock/tables'
 import { costAsMoved } from './costs'
 import { findInvoice, isPublished, postInvoice, returnsOf } from './documents'
@@ -61,8 +61,9 @@ const checkNotes = async (context: Context, invoice: InvoiceRow, before: Invoice
 const followStock = async (context: Context, invoice: InvoiceRow, { moveGoods }: Wishes) => {
   const document = invoiceReference(invoice.id)
   const note = await automaticNoteOf(context, document)
-  if (moveGoods && !invoice.warehouse_id) throw invalid({ warehouse_id: 'required' })
-  const warehouse_id = moveGoods ? invoice.warehouse_id : note?.warehouse_id
+  const chosen = moveGoods ? invoice.warehouse_id : null
+  if (moveGoods && !chosen && (await concernsStock(context, document))) throw invalid({ warehouse_id: 'required' })
+  const warehouse_id = chosen ?? note?.warehouse_id
   if (warehouse_id) await moveWhatIsOpen(context, document, { warehouse_id, date: invoice.invoice_date })
 }
 

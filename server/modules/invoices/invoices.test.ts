@@ -287,7 +287,7 @@ test('a sale costs what its goods were worth in stock, also when that is known l
 })
 
 test('a credit note below the price that was paid lowers it, and the customer keeps the goods', async () => {
-  const { here, owner, warehouse, sell, chairs } = await shop()
+  const { here, owner, warehouse, sell, write, change, cancel, chairs } = await shop()
   const inventory = async () => (await trialBalance(here)).inventory
   const delivered = { warehouse_id: warehouse.id, validate_wsm_stock: true }
   await sell({ ...delivered, items: chairs(10) })
@@ -295,6 +295,12 @@ test('a credit note below the price that was paid lowers it, and the customer ke
   const note = { ...delivered, type: 'credit_note_invoice' }
   expect(await sell({ ...note, items: chairs(10, { currency_price: 5 }) })).toMatchObject({ total: 50, total_cost: 0 })
   expect(await inventory()).toBeUndefined()
+  // So it needs no warehouse either.
+  const unplaced = { ...note, warehouse_id: null, is_draft: false }
+  const { id, items } = (await write({ ...unplaced, items: chairs(1, { currency_price: 1 }) })).body.data
+  expect((await write({ ...unplaced, items: chairs(2) })).body.errors).toHaveProperty('warehouse_id')
+  expect((await change(id, { ...unplaced, items })).status).toBe(200)
+  await cancel(id)
   const { totals, bounceTotals } = (await owner.get('modules/invoices/reports/item-net-profit')).body
   expect([totals, bounceTotals]).toEqual([
     { total_sales: 1000, total_cost: 600 },

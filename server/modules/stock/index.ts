@@ -7,6 +7,7 @@ export {
   automaticNoteOf,
   cancelAutomaticNote,
   cancelStock,
+  concernsStock,
   moveStock,
   moveWhatIsOpen,
   revalue,

@@ -447,6 +447,22 @@ export const cancelAutomaticNote = async (context: Context, document: Reference)
   for (const [after, before] of canceled) await settle(context, after, before.lines, before)
 }
 
+/** The goods among these lines. The others are services, or texts without an item. */
+const goodsIn = async ({ db }: Context, lines: { item_id: number | null }[]) => {
+  const named = among(
+    items.id,
+    lines.flatMap(line => line.item_id ?? []),
+  )
+  return db
+    .select({ id: items.id })
+    .from(items)
+    .where(and(named, eq(items.is_service, false)))
+}
+
+/** Whether a document has goods for a warehouse to move, or has moved them already. */
+export const concernsStock = async (context: Context, document: Reference) =>
+  (await goodsIn(context, (await loadSource(context, document))?.lines ?? [])).length > 0
+
 /**
  * Creates or updates the one automatic note of a document. It moves everything that other notes have not moved yet, and
  * returns only what has left. If nothing is left, or the document no longer allows notes, the automatic note is removed. A
@@ -460,18 +476,7 @@ export const moveWhatIsOpen = async (
   await holdBooks(context)
   const [source, existing] = [await loadSource(context, document), await automaticNoteOf(context, document)]
   const documented = source?.lines ?? []
-  const goods = await context.db
-    .select({ id: items.id })
-    .from(items)
-    .where(
-      and(
-        among(
-          items.id,
-          documented.flatMap(line => line.item_id ?? []),
-        ),
-        eq(items.is_service, false),
-      ),
-    )
+  const goods = await goodsIn(context, documented)
   const moved = await movedFor(
     context,
     [document, ...(source?.along ?? [])],

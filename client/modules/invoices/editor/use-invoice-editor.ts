@@ -6,11 +6,12 @@ import { computed, reactive, ref, watch } from 'vue'
 import { useRecordForm } from '@/components/form/use-record-form'
 import type { AnyRecord, Id } from '@/core/crud'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
+import type { Answer } from '@/core/http'
 import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
-import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
+import { lacksWarehouse, useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
 import { blankInvoice, defaultCurrency, isUntouched, knownValues, newLine, ownLine } from './values'
 import { sentInvoice, valuesOfInvoice, valuesOfReturn, type InvoiceValues } from './values'
 
@@ -54,9 +55,19 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   const rateUnknown = ref(false)
   let asDraft = true
 
-  const send = (body: AnyRecord): Promise<Invoice> => {
+  const send = async (body: AnyRecord): Promise<Invoice> => {
     const automatic = useTenantStore().$hasApps('wsm') && settingOf('wsm.invoicing_method') === 'auto'
-    return automatic && !body.is_draft && noteTypeOf(form.values) ? saveWithNote(body) : store.updateInvoice(body)
+    if (!automatic || body.is_draft || !noteTypeOf(form.values)) return store.updateInvoice(body)
+    // Services need no warehouse. And only the server knows whether a credit note takes goods back, or lowers the price of
+    // what the customer keeps.
+    const { type, items } = form.values
+    if (type === 'credit_note_invoice' || !items.some(({ item }) => item && !item.is_service))
+      try {
+        return await store.publishWithoutNote(body)
+      } catch (failure) {
+        if (!lacksWarehouse(failure as Answer | undefined)) throw failure
+      }
+    return saveWithNote(body)
   }
 
   const form = useRecordForm({
