@@ -298,10 +298,14 @@ test('naming the order of somebody else takes the right to change it', async () 
   const sell = (by: Caller, more = {}) => by.create(ordersAt, { customer_id, items, ...more })
   const [his, asked] = [await sell(owner), await sell(owner, { approvers: [reader.id] })]
   const { id } = await call(reader, customer_id)
+  // The picker offers only what can be named.
+  const offered = async () => (await reader.get(`${ordersAt}?customer_id=${customer_id}&for_call_of=${reader.id}`)).body
+  expect((await offered()).total).toBe(0)
   const name = async (order: { id: number }) =>
     (await reader.put(`${at}/${id}/sync-sales-order`, { sales_order_id: order.id })).status
   expect([await name(his), await name(asked), await name(await sell(reader))]).toEqual([422, 422, 200])
   expect((await owner.get(`${ordersAt}/${asked.id}`)).body.data.member_id).toBe(owner.id)
+  expect((await offered()).total).toBe(1)
 })
 
 test('an order is the sale of its first call, each call collects its own part, and nothing counts twice', async () => {

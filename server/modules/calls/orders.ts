@@ -1,10 +1,8 @@
-import { modelClass } from '@contract/models'
 import { and, asc, eq, ne } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onEventOf } from '../../core/events'
 import { invalid, namedIn } from '../../core/refusal'
-import { visibleRecords } from '../../core/visible-record'
-import { findOrder, refuseOrder, texts as salesTexts, tieOrder, visibleOrder } from '../sales'
+import { findOrder, ordersForCallOf, refuseOrder, texts as salesTexts, tieOrder, visibleOrder } from '../sales'
 import { salesOrders, type OrderRow } from '../sales/tables'
 import { calls, type CallRow } from './tables'
 import { texts } from './texts'
@@ -16,10 +14,8 @@ export const checkOrder = async (context: Context, call: CallRow, before?: CallR
   if (!id || (id === before?.sales_order_id && customer_id === before.customer_id)) return
   const order = await namedIn('sales_order_id', visibleOrder(context, id))
   if (order.customer_id !== customer_id) throw invalid({ sales_order_id: texts.order_of_another })
-  if (order.call_id || order.member_id === call.representative_id) return
-  // The order and its commission would become his. For that it is not enough to see it, or to be asked to approve it.
-  const moved = await visibleRecords(context, modelClass.salesOrder, [order.id], { toChange: true, byRight: true })
-  if (!moved.size) throw invalid({ sales_order_id: texts.order_stays })
+  const linkable = and(eq(salesOrders.id, id), ordersForCallOf(context, call.representative_id))
+  if (!(await context.db.$count(salesOrders, linkable))) throw invalid({ sales_order_id: texts.order_stays })
 }
 
 /** When a call no longer names an order, the order goes to the next call that names it. */

@@ -1,7 +1,8 @@
 import { modelClass } from '@contract/models'
-import { and, inArray, or } from 'drizzle-orm'
+import { and, inArray, isNotNull, or, sql } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
+import { equals } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { recordsToApprove } from '../approvals/record'
 import { historyOf } from '../customers'
@@ -20,6 +21,17 @@ export const visibleOrders = (context: Context, purpose: Purpose = 'view') => {
   const read =
     purpose === 'view' && allowed && or(allowed, inArray(salesOrders.id, asked), historyOf(context, salesOrders))
   return and(read || allowed, wanted)
+}
+
+/**
+ * The orders that a call of this member can name. An order that no call names yet becomes his, with its commission. For that
+ * it is not enough to see it, or to be asked to approve it.
+ */
+export const ordersForCallOf = (context: Context, member: unknown) => {
+  const changeable = context.can('common_sales_orders_update')
+    ? (visibleOrders({ ...context, query: {} }, 'update') ?? sql`true`)
+    : undefined
+  return or(isNotNull(salesOrders.call_id), equals(salesOrders.member_id, member), changeable)
 }
 
 export const visibleOrder = async (context: Context, id: unknown, options?: { hold?: boolean; toChange?: boolean }) =>

@@ -26,7 +26,7 @@ export {
   type PaymentOptions,
 } from './facts'
 export { enterInstallment, longestPlan, withdrawInstallment } from './installments'
-export { visibleOrder } from './access'
+export { ordersForCallOf, visibleOrder } from './access'
 export { ordersPath } from './orders'
 export { ownsOrder, printsOwner, refuseOrder } from './owned'
 export { paidUpOrders, returnedOrders } from './paid-up'

@@ -20,7 +20,7 @@ import { byCustomerPhone, faultOfCustomer } from '../customers'
 import { attachFiles } from '../files/record'
 import { syncPayable } from '../payments'
 import { movedFor } from '../stock'
-import { visibleOrders } from './access'
+import { ordersForCallOf, visibleOrders } from './access'
 import './agreed'
 import { followPaymentType } from './cash'
 import { nextOrderNumber, orderReference } from './documents'
@@ -196,6 +196,7 @@ export default [
       date_range: (range, context) => during(salesOrders.created_at, range, context),
       phone_number: byCustomerPhone(salesOrders.customer_id),
       approve_status: byApproval,
+      for_call_of: (member, context) => ordersForCallOf(context, member),
     },
     order: [desc(salesOrders.created_at), desc(salesOrders.id)],
     scope: visibleOrders,
