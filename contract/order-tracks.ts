@@ -71,19 +71,3 @@ export const undoneStep = (track: Course) => {
   const last = stepBefore(pending)
   return last && !track.canceled_at ? { [pending]: null, [last]: null, step: last } : undefined
 }
-
-export const orderTrackExportColumns = [
-  'id',
-  'client',
-  'contact_phone',
-  'city',
-  'area',
-  'address',
-  'items',
-  'total',
-  'shipping_cost',
-  'shipping_company',
-  'source',
-  'notes',
-  'created_at',
-] as const

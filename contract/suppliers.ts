@@ -6,20 +6,3 @@ export const mayDeleteSupplier = (
   member: number | undefined,
   supplier: { member_id: number | null },
 ) => can('common_delete_suppliers') || (supplier.member_id !== member && can('common_delete_all_suppliers'))
-
-/** Possible columns of a supplier spreadsheet, in their order. */
-export const supplierSheetColumns = [
-  'member',
-  'name',
-  'contact_name',
-  'contact_phone',
-  'contact_email',
-  'website',
-  'location',
-  'area',
-  'tax_card',
-  'notes',
-  'type',
-  'currency',
-  'commercial_record',
-]

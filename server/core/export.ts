@@ -7,9 +7,16 @@ import { asList, asNumber } from './query'
 import { invalid, Refusal } from './refusal'
 import { fieldLabel, knownLabel, type Locale, type Words } from './texts'
 
-export interface SheetColumn {
-  /** A field of the record. A path with dots reaches into related records. */
-  key: string
+type Plain = string | number | boolean | Date | null | undefined
+
+type FieldOf<R> = R extends Plain ? never : R extends readonly (infer Entry)[] ? FieldOf<Entry> : keyof R & string
+
+/** The fields of a record and, behind a dot, those of its related records. What lies further is not checked. */
+type FieldPath<R> = R extends unknown
+  ? { [K in keyof R & string]: K | `${K}.${FieldOf<R[K]>}` }[keyof R & string] | `${string}.${string}.${string}`
+  : never
+
+interface ColumnLook {
   /**
    * The heading, where the field's own name does not fit: the name of another field, or a text that the company has
    * written.
@@ -17,7 +24,6 @@ export interface SheetColumn {
   label?: string | LocalText
   /** A heading above this column and the neighbours with the same group. */
   group?: string | LocalText
-  value?: (record: Record<string, any>) => unknown
   /**
    * Written with thousands separators and decimals. Money columns and columns with decimals of a resource are so by
    * themselves.
@@ -31,6 +37,21 @@ export interface SheetColumn {
    */
   states?: boolean | Record<string, Words>
 }
+
+interface FieldColumn<R> extends ColumnLook {
+  /** A field of the record. A path with dots reaches into related records. */
+  key: FieldPath<R>
+  value?: undefined
+}
+
+interface ValueColumn<R> extends ColumnLook {
+  /** Any name, by which people choose the column. */
+  key: string
+  value: (record: R) => unknown
+}
+
+/** A column of a spreadsheet: a field of the record, or a value that is made from it. */
+export type SheetColumn<R> = ValueColumn<R> | FieldColumn<R>
 
 const recordsInPart = 500
 /** The whole list is in memory while the spreadsheet is written. */
@@ -64,7 +85,7 @@ export const exportedRange = (asked: { from?: unknown; to?: unknown }) => {
 }
 
 /** The chosen columns in the order of the sheet. If none are chosen, all of them. */
-export const chosenColumns = (columns: SheetColumn[], asked: unknown) => {
+export const chosenColumns = <R>(columns: SheetColumn<R>[], asked: unknown) => {
   const keys = asList(asked)
   const chosen = columns.filter(({ key }) => keys.includes(key) || keys.includes(key.split('.')[0]))
   return chosen.length ? chosen : columns
@@ -88,7 +109,7 @@ const shown = (locale: Locale, value: any): unknown => {
 
 type Reader = Pick<Context, 'locale' | 'timeZone'>
 
-const cellOf = (reader: Reader, record: Record<string, any>, { key, value, day, ...column }: SheetColumn) => {
+const cellOf = (reader: Reader, record: Record<string, any>, { key, value, day, ...column }: SheetColumn<any>) => {
   const { locale } = reader
   const found = shown(locale, value ? value(record) : valueAt(record, key))
   if (day) return asDay(found, reader)
@@ -98,7 +119,7 @@ const cellOf = (reader: Reader, record: Record<string, any>, { key, value, day, 
   return own?.[locale === 'ar' ? 1 : 0] ?? knownLabel(locale, found) ?? found
 }
 
-const headsOf = (locale: Locale, columns: SheetColumn[]) => {
+const headsOf = (locale: Locale, columns: SheetColumn<any>[]) => {
   const named = (name: string | LocalText) => (typeof name === 'string' ? fieldLabel(locale, name) : name[locale])
   const titles = columns.map(({ key, label }) => named(label ?? key))
   const groups = columns.map(({ group }) => group && named(group))
@@ -123,26 +144,28 @@ const decimalsOf = (values: unknown[], amount?: boolean) => {
  * Writes records into a spreadsheet with real numbers and dates, in the caller's language and time zone. That takes a
  * while, so it happens after the transaction.
  */
-export const exportRows = (reader: Reader, columns: SheetColumn[], records: Record<string, any>[]) => async () => {
-  const { locale, timeZone } = reader
-  refuseLongExport(records.length)
-  const rows = records.map(record => columns.map(column => cellOf(reader, record, column)))
-  const workbook = workbookOf({
-    heads: headsOf(locale, columns),
-    rows,
-    rtl: locale === 'ar',
-    timeZone,
-    decimals: index =>
-      decimalsOf(
-        rows.map(row => row[index]),
-        columns[index]?.amount,
-      ),
-  })
-  const bytes = new Uint8Array(await writeExcelFile(...workbook).toBuffer())
-  return new Response(bytes, {
-    headers: {
-      'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
-      'content-length': String(bytes.length),
-    },
-  })
-}
+export const exportRows =
+  <R extends object>(reader: Reader, columns: NoInfer<SheetColumn<R>>[], records: R[]) =>
+  async () => {
+    const { locale, timeZone } = reader
+    refuseLongExport(records.length)
+    const rows = records.map(record => columns.map(column => cellOf(reader, record, column)))
+    const workbook = workbookOf({
+      heads: headsOf(locale, columns),
+      rows,
+      rtl: locale === 'ar',
+      timeZone,
+      decimals: index =>
+        decimalsOf(
+          rows.map(row => row[index]),
+          columns[index]?.amount,
+        ),
+    })
+    const bytes = new Uint8Array(await writeExcelFile(...workbook).toBuffer())
+    return new Response(bytes, {
+      headers: {
+        'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+        'content-length': String(bytes.length),
+      },
+    })
+  }

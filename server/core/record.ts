@@ -40,8 +40,10 @@ export type RecordOf<T extends PgTable, F extends Fields> = Omit<Row<T>, 'tenant
   is_of_others?: boolean
 } & { [K in keyof F]: F[K] extends Field<infer V> ? V : never }
 
+/** The type of a record on the server: `Found<typeof areaRecord>`. */
+export type Found<R> = R extends { select(...given: any[]): Promise<(infer One)[]> } ? One : never
 /** The type of a record as the client receives it: `RecordFrom<typeof areaRecord>`. */
-export type RecordFrom<R> = R extends { select(...given: any[]): Promise<(infer Found)[]> } ? Sent<Found> : never
+export type RecordFrom<R> = Sent<Found<R>>
 export type Sent<T> = T extends Date
   ? string
   : T extends (infer I)[]

@@ -65,7 +65,9 @@ export interface ReportOptions<Row, F extends Fields, Extra, Place, Paged>
     sums: Record<string, number>,
   ) => Extra | Promise<Extra>
   /** Offers the report as a spreadsheet. As a function, it can choose columns by the query and the rows. */
-  sheet?: SheetColumn[] | ((scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => SheetColumn[])
+  sheet?:
+    | NoInfer<SheetColumn<Completed<Row, F>>>[]
+    | ((scope: ReportScope, rows: NoInfer<Completed<Row, F>>[]) => NoInfer<SheetColumn<Completed<Row, F>>>[])
   /** Rows in one part of the spreadsheet. The default is 500. */
   partSize?: number
 }
@@ -112,16 +114,16 @@ export const report = <
     return paged && extra ? { ...list, extra } : list
   })
 
-export interface FiguresOptions extends Access {
+export interface FiguresOptions<Line extends object> extends Access {
   /** Offers a spreadsheet. `part` says which rows it must hold. */
-  sheet?: (scope: ReportScope, part: Part) => Promise<{ columns: SheetColumn[]; rows: object[] }>
+  sheet?: (scope: ReportScope, part: Part) => Promise<{ columns: NoInfer<SheetColumn<Line>>[]; rows: Line[] }>
 }
 
 /** A report that is more than one table. It builds its answer from what the scope reads. */
-export const figures = <Path extends string, Figures>(
+export const figures = <Path extends string, Figures, Line extends object = never>(
   path: Path,
   answer: (scope: ReportScope) => Promise<Figures>,
-  options: FiguresOptions,
+  options: FiguresOptions<Line>,
 ): Report<Path, Figures, Figures extends (infer Row)[] ? Row : never> =>
   scoped(path, options, async scope => {
     const exported = options.sheet && exportedPart(scope.context)

@@ -5,6 +5,7 @@ import { markOf } from './columns'
 import type { Context } from './context'
 import { del, get, ofEveryBranch, post, put, refusalOf, type Access, type Endpoint } from './endpoint'
 import { changingTables } from './events'
+import type { SheetColumn } from './export'
 import { takingLines, type LineKinds } from './lines'
 import { alsoForPickers, offering } from './pickers'
 import { record, type AnyRow, type Fields, type RecordOf, type RecordType } from './record'
@@ -50,12 +51,16 @@ export interface Resource<T extends PgTable, F extends Fields> extends Array<End
 }
 
 /** The endpoints that list, show, create, change and delete one kind of record under one path. */
-export const resource = <T extends PgTable, F extends Fields, L extends LineKinds = Record<never, never>>(
+export const resource = <
+  T extends PgTable,
+  F extends Fields = Record<never, never>,
+  L extends LineKinds = Record<never, never>,
+>(
   path: string,
   described: T | RecordType<T, F>,
-  typed: ResourceOptions<NoInfer<T>, L>,
+  typed: ResourceOptions<NoInfer<T>, L, NoInfer<SheetColumn<RecordOf<T, F>>>>,
 ): Resource<T, F> => {
-  const options = typed as unknown as ResourceOptions<PgTable, LineKinds>
+  const options = typed as unknown as Described['options']
   const type = ('complete' in described ? described : record(described)) as unknown as RecordType
   const { table } = type
   const columns = getTableColumns(table) as Record<string, PgColumn>

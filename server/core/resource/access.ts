@@ -5,6 +5,7 @@ import { keysToSeeAll, visibility, type Purpose } from '../access'
 import { among } from '../columns'
 import type { Context } from '../context'
 import { refusalOf } from '../endpoint'
+import type { SheetColumn } from '../export'
 import type { LineKinds } from '../lines'
 import { asId } from '../query'
 import { outside, type AnyRow, type RecordType } from '../record'
@@ -16,7 +17,7 @@ export interface Described {
   path: string
   type: RecordType
   columns: Record<string, PgColumn>
-  options: ResourceOptions<PgTable, LineKinds>
+  options: ResourceOptions<PgTable, LineKinds, SheetColumn<any>>
 }
 
 export type Action = Purpose | 'delete'

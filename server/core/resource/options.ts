@@ -6,7 +6,6 @@ import type { Purpose } from '../access'
 import type { Context } from '../context'
 import type { Access } from '../endpoint'
 import type { Changes } from '../events'
-import type { SheetColumn } from '../export'
 import type { LineKinds, LinesRead, LinesStored } from '../lines'
 import type { Offered } from '../pickers'
 import type { Query } from '../query'
@@ -54,10 +53,11 @@ export const endpointsOf = {
 type Method = keyof typeof endpointsOf
 export type EndpointName = (typeof endpointsOf)[Method][number]
 
-export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKinds = Record<never, never>> extends Pick<
-  Access,
-  'for' | 'app'
-> {
+export interface ResourceOptions<
+  T extends PgTable = PgTable,
+  L extends LineKinds = Record<never, never>,
+  Column = never,
+> extends Pick<Access, 'for' | 'app'> {
   /** Not allowed here, use `rights`. A `can` that came from a spread would have no effect. */
   can?: never
   orIn?: never
@@ -113,8 +113,11 @@ export interface ResourceOptions<T extends PgTable = PgTable, L extends LineKind
   /** Members who may not view these records, but refer to them in others, get these fields of them in their pickers. */
   alsoForPickers?: Offered
 
-  /** Offers the list as a spreadsheet: all of it with `exportable`, or the 500 records of the part `should_export`. */
-  sheet?: SheetColumn[] | ((context: Context) => Promise<SheetColumn[]>)
+  /**
+   * Offers the list as a spreadsheet: all of it with `exportable`, or the 500 records of the part `should_export`. Only
+   * `resource` knows the fields of its record, so options that are declared apart from it have no sheet.
+   */
+  sheet?: Column[] | ((context: Context) => Promise<Column[]>)
   /**
    * Also serves the sheet at `…/export`, with this method: the records `from` … `to` under these `filters`, with the chosen
    * `columns`.

@@ -4,7 +4,7 @@ import { and, asc, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
-import { dealt, idsOf, one, only, outside, record, type Field, type RecordFrom } from '../../core/record'
+import { dealt, idsOf, one, only, outside, record, type Field, type Found, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { branchRecord, shortCustomer } from '../customers'
 import { paymentStatus } from '../invoices'
@@ -18,7 +18,7 @@ import { consumptionCostRecord, coverageTypeRecord, servedItem } from './setup'
 import { contractDevices, serviceContracts, serviceRequests, type ContractRow } from './tables'
 
 type DeviceRow = typeof contractDevices.$inferSelect
-type Counter = Awaited<ReturnType<typeof consumptionCostRecord.select>>[number] & {
+type Counter = Found<typeof consumptionCostRecord> & {
   details: Allowance & { contract_device_id: number; consumption_cost_id: number }
 }
 
@@ -88,7 +88,7 @@ const served = only(record(serviceRequests, { representative: one('representativ
   'representative_id',
   'representative',
 ])
-type Served = Awaited<ReturnType<typeof served.select>>[number]
+type Served = Found<typeof served>
 
 const lastService: Field<Served | null> = async (context, rows: ContractRow[]) => {
   const { id, contract_id } = serviceRequests

@@ -1,7 +1,7 @@
 import type { Allowance } from '@contract/after-sale'
 import { desc } from 'drizzle-orm'
 import { among } from '../../core/columns'
-import { idsOf, type Field } from '../../core/record'
+import { idsOf, type Field, type Found } from '../../core/record'
 import { items } from '../items/tables'
 import { chargedOrders } from './contract-invoices'
 import { groupByCounter, readingsOfUnits, unitsReadUnder, usedUnder, type CounterReading } from './readings'
@@ -24,7 +24,7 @@ interface InvoiceableOrder {
   id: number
   /** The order up to which readings have been charged. The form of the invoice sends it back. */
   charged_order_id: number | null
-  devices: { item_id: number; item: Awaited<ReturnType<typeof servedItem.select>>[number]; consumption_costs: Used[] }[]
+  devices: { item_id: number; item: Found<typeof servedItem>; consumption_costs: Used[] }[]
 }
 
 interface Device {

@@ -60,9 +60,9 @@ export const assetsReport = report(
     ascending: true,
     fields: { maintenance_member: one('maintenance_member_id', () => shortMember) },
     sheet: ({ context: { locale } }) => [
-      ...['id', 'name', 'quantity'].map(key => ({ key })),
+      ...(['id', 'name', 'quantity'] as const).map(key => ({ key })),
       { key: 'maintenance_member.name', label: 'member' },
-      ...['service_start_date', 'purchase_date'].map(key => ({ key, day: true })),
+      ...(['service_start_date', 'purchase_date'] as const).map(key => ({ key, day: true })),
       ...amounts.map(key => ({ key, amount: true })),
       { key: 'state', value: row => ({ en: english, ar: arabic })[locale][`asset_state_${row.state as AssetState}`] },
     ],

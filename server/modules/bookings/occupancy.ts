@@ -4,7 +4,7 @@ import { and, asc, desc, eq, gt, gte, inArray, lt, ne, notInArray, or } from 'dr
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { asMoment, now } from '../../core/dates'
-import { idsOf, only, record } from '../../core/record'
+import { idsOf, only, record, type Found } from '../../core/record'
 import { filled, type Words } from '../../core/texts'
 import { entities, reservations, type ReservationRow } from './tables'
 import { texts } from './texts'
@@ -98,10 +98,7 @@ const shortReservation = only(record(reservations), [
  */
 const atMoment =
   (which: 'current' | 'upcoming') =>
-  async (
-    context: Context,
-    rows: { id: number }[],
-  ): Promise<(Awaited<ReturnType<typeof shortReservation.complete>>[number] | null)[]> => {
+  async (context: Context, rows: { id: number }[]): Promise<(Found<typeof shortReservation> | null)[]> => {
     if (!context.can('pbs_reservations_view')) return rows.map(() => null)
     const moment = asMoment(context.query.reservation_date, context) ?? now(context)
     const { entity_id, starts_at, over_at, status } = reservations

@@ -7,7 +7,7 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { SheetColumn } from '../../core/export'
 import { asId, asIds } from '../../core/query'
-import { tie } from '../../core/record'
+import { tie, type Found } from '../../core/record'
 import { forbidden, invalid } from '../../core/refusal'
 import { during, enteredBy, resource, type ResourceOptions } from '../../core/resource'
 import { type Changes, onEventOf } from '../../core/events'
@@ -107,12 +107,14 @@ const keepUnitsFree = async (context: Context, contract: ContractRow, changes: C
 
 const unitName = ({ id, code }: { id: number; code: string | null }) => code ?? `#${id}`
 
-const sheet = async (context: Context): Promise<SheetColumn[]> => [
+type Column = SheetColumn<Found<typeof contractRecord>>
+
+const sheet = async (context: Context): Promise<Column[]> => [
   { key: 'member' },
   { key: 'client', value: ({ customer }) => customer },
   { key: 'type', states: typeNames },
   { key: 'items', value: ({ items, real_estate_items: units }) => [...items, ...units.map(unitName)] },
-  ...(await ownFieldsOf(context, contractFields)).map((field): SheetColumn => ({
+  ...(await ownFieldsOf(context, contractFields)).map((field): Column => ({
     key: `custom.${keyOf(field)}`,
     label: field.name,
     value({ custom }) {

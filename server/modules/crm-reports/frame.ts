@@ -24,8 +24,8 @@ export const crmReport = <
 ) => report<Within<Slug>, Row, F, Extra, Place, Paged>(pathOf(slug), select, { ...forReaders, ...options })
 
 /** The same for `figures`. */
-export const crmFigures = <Slug extends string, Figures>(
+export const crmFigures = <Slug extends string, Figures, Line extends object = never>(
   slug: Slug,
   answer: (scope: ReportScope) => Promise<Figures>,
-  options: FiguresOptions = {},
+  options: FiguresOptions<Line> = {},
 ) => figures(pathOf(slug), answer, { ...forReaders, ...options })

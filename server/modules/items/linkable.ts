@@ -2,7 +2,7 @@ import { sumOf } from '@contract/values'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
-import type { AnyRow, Embedded } from '../../core/record'
+import type { AnyRow, Embedded, Found } from '../../core/record'
 import type { ServerText } from '../../core/texts'
 import { shortItem } from './record'
 import { items } from './tables'
@@ -96,7 +96,7 @@ export const refusedLinks = <Line extends Linking & { quantity: number }>(
     return (more.length && (await refuse?.(context, more, order))) || []
   })
 
-type ShortItem = Awaited<ReturnType<typeof shortItem.select>>[number]
+type ShortItem = Found<typeof shortItem>
 
 /** An item, or a record of another kind without the fields that only items have. */
 export type Linked = Pick<ShortItem, 'id' | 'price'> & Partial<ShortItem>

@@ -10,7 +10,17 @@ import { changingTables } from '../../core/events'
 import { linesOf, takingLines } from '../../core/lines'
 import { onceByKey } from '../../core/once'
 import { asId, asText } from '../../core/query'
-import { idsOf, one, only, outside, record, shownOnlyWithout, type Field, type RecordFrom } from '../../core/record'
+import {
+  idsOf,
+  one,
+  only,
+  outside,
+  record,
+  shownOnlyWithout,
+  type Field,
+  type Found,
+  type RecordFrom,
+} from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { contains } from '../../core/search'
@@ -54,7 +64,7 @@ const buyer = only(record(customers, { user: one('user_id', () => account), is_o
   'user',
   'is_of_others',
 ])
-type Buyer = Awaited<ReturnType<typeof buyer.select>>[number]
+type Buyer = Found<typeof buyer>
 
 /** The ids of the orders before and after this one. */
 const neighbour =

@@ -8,7 +8,16 @@ import { now } from '../../core/dates'
 import { post } from '../../core/endpoint'
 import { readValues } from '../../core/input'
 import { asObject, asText } from '../../core/query'
-import { one, only, record, shownOnlyWithout, withheld, type Field, type RecordFrom } from '../../core/record'
+import {
+  one,
+  only,
+  record,
+  shownOnlyWithout,
+  withheld,
+  type Field,
+  type Found,
+  type RecordFrom,
+} from '../../core/record'
 import { faultsOfNegatives, invalid } from '../../core/refusal'
 import { matches, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
@@ -22,7 +31,7 @@ import { texts } from './texts'
 export const mostPictures = 10
 
 const tiedItem = only(record(items), ['id', 'name', 'code', 'price', 'unit', 'is_service'])
-type TiedItem = Awaited<ReturnType<typeof tiedItem.select>>[number]
+type TiedItem = Found<typeof tiedItem>
 interface Tied {
   resource: TiedItem | null
 }

@@ -1,18 +1,10 @@
-import {
-  chosenFor,
-  missingFor,
-  orderTrackExportColumns,
-  pendingStep,
-  rightToStamp,
-  shownSteps,
-  stepAfter,
-} from '@contract/order-tracks'
+import { chosenFor, missingFor, pendingStep, rightToStamp, shownSteps, stepAfter } from '@contract/order-tracks'
 import { isTruthy } from '@contract/values'
 import { desc, inArray, isNotNull } from 'drizzle-orm'
 import { asking } from '../../core/asking'
 import type { Context } from '../../core/context'
 import type { SheetColumn } from '../../core/export'
-import { only, record } from '../../core/record'
+import { only, record, type Found } from '../../core/record'
 import { faultsOfNegatives, forbidden, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, equals, resource, type ListFilter, type ResourceOptions } from '../../core/resource'
 import { countRowsBy } from '../../core/totals'
@@ -78,14 +70,21 @@ export const following = (track: Track) => ({
   completed_at: track.shipper_paid_at ?? null,
 })
 
-const columnOf: Partial<Record<(typeof orderTrackExportColumns)[number], Omit<SheetColumn, 'key'>>> = {
-  client: { value: ({ customer }) => customer?.company_name },
-  contact_phone: { value: ({ customer }) => customer?.primary_contact?.contact_phone?.value },
-  city: { value: ({ customer }) => customer?.state },
-  address: { value: ({ customer }) => customer?.address },
-  items: { value: ({ sales_order }) => sales_order?.items },
-  total: { value: ({ sales_order }) => sales_order?.sales, amount: true },
-}
+const sheet: SheetColumn<Found<typeof orderTrackRecord>>[] = [
+  { key: 'id' },
+  { key: 'client', value: ({ customer }) => customer?.company_name },
+  { key: 'contact_phone', value: ({ customer }) => customer?.primary_contact?.contact_phone?.value },
+  { key: 'city', value: ({ customer }) => customer?.state },
+  { key: 'area' },
+  { key: 'address', value: ({ customer }) => customer?.address },
+  { key: 'items', value: ({ sales_order }) => sales_order?.items },
+  { key: 'total', amount: true, value: ({ sales_order }) => sales_order?.sales },
+  { key: 'shipping_cost' },
+  { key: 'shipping_company' },
+  { key: 'source' },
+  { key: 'notes' },
+  { key: 'created_at' },
+]
 
 /** How many tracks wait at each step. All filters of the list apply except the step itself. */
 const countSteps = async (context: Context): Promise<Record<string, number>> =>
@@ -141,7 +140,7 @@ export const trackResource = resource(tracksPath, orderTrackRecord, {
       all: 'common_order_tracks_delete_all',
     },
   },
-  sheet: orderTrackExportColumns.map(key => ({ key, ...columnOf[key] })),
+  sheet,
   rangedExport: 'POST',
   extra: async context =>
     isTruthy(context.query.with_counts) ? { order_track_counts: await countSteps(context) } : undefined,

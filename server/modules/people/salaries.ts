@@ -5,7 +5,7 @@ import { takeTurns, type Context } from '../../core/context'
 import { get } from '../../core/endpoint'
 import type { SheetColumn } from '../../core/export'
 import { asList, asNumber } from '../../core/query'
-import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { one, only, record, type Field, type Found, type RecordFrom } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { differ, during, equals, matches, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
@@ -101,14 +101,14 @@ const ofEmployees = ({ db }: Context, where?: SQL) =>
   where && inArray(employeeSalaries.employee_id, db.select({ id: employees.id }).from(employees).where(where))
 
 /** The columns get their names from the app's own words for these keys. */
-const sheet: SheetColumn[] = [
+const sheet: SheetColumn<Found<typeof salaryRecord>>[] = [
   { key: 'employee' },
-  { key: 'department', value: ({ employee }) => employee.department },
+  { key: 'department', value: ({ employee }) => employee?.department },
   { key: 'pay_period', value: ({ month }) => month.slice(0, 7) },
   ...salaryAmountFields.map(key => ({
     key: key === 'tax_base' ? 'salary_tax_base' : key,
     amount: true,
-    value: (record: Record<string, any>) => record[key],
+    value: (record: SalaryRow) => record[key],
   })),
   { key: 'total_earnings', amount: true, value: record => salaryEarnings(record) },
   { key: 'salary_subs_total', amount: true, value: record => sumSalaryDeductions(record) },

@@ -7,6 +7,7 @@ import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import type { SheetColumn } from '../../core/export'
 import { asList, asNumber, asObject } from '../../core/query'
+import type { Found } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { enteredBy, equals, matches, resource, type ListFilter, type ResourceOptions } from '../../core/resource'
 import { holdBooks } from '../books'
@@ -30,7 +31,7 @@ const within =
     return and(low ? gte(column, low) : undefined, high < end ? lte(column, high) : undefined)
   }
 
-const sheet = unitExportColumns.map((key): SheetColumn => {
+const sheet = unitExportColumns.map((key): SheetColumn<Found<typeof unitRecord>> => {
   if (key === 'project') return { key: 'project.name', label: 'project' }
   if (key === 'sale_type')
     return { key, states: { sale: saleTypes[0], rent: saleTypes[1] }, value: unit => (unit.is_rent ? 'rent' : 'sale') }

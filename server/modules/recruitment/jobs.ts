@@ -6,7 +6,18 @@ import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get } from '../../core/endpoint'
 import { asIds, asObject, asText } from '../../core/query'
-import { counted, idsOf, linked, only, record, tie, type Field, type RecordFrom, type Sent } from '../../core/record'
+import {
+  counted,
+  idsOf,
+  linked,
+  only,
+  record,
+  tie,
+  type Field,
+  type Found,
+  type RecordFrom,
+  type Sent,
+} from '../../core/record'
 import { notFound, type FieldErrors } from '../../core/refusal'
 import { during, resource } from '../../core/resource'
 import { tenantAddress } from '../../settings'
@@ -86,7 +97,7 @@ const jobResource = resource(jobsPath, jobRecord, {
 })
 
 /** The fields of a job that the public page shows. */
-const published = (job: Awaited<ReturnType<typeof jobRecord.complete>>[number]) => {
+const published = (job: Found<typeof jobRecord>) => {
   const { id, title, description, period_type, location_type, created_at, state, country, show_salary } = job
   const { exp_from, exp_to, level, education, skills, properties, salary_start, salary_end } = job
   return {

@@ -1,7 +1,7 @@
 import { optionLabel, type SfsFormProperty } from '@contract/smart-forms'
 import type { Context } from '../../core/context'
 import { asDate } from '../../core/query'
-import { record, type RecordFrom } from '../../core/record'
+import { record, type Found, type RecordFrom } from '../../core/record'
 import { knownLabel } from '../../core/texts'
 import { attachedFiles } from '../files/record'
 import { submissions } from './tables'
@@ -11,7 +11,7 @@ export const submissionRecord = record(submissions, { files: attachedFiles(submi
 
 export type StoredSubmission = RecordFrom<typeof submissionRecord>
 
-type Read = Pick<Awaited<ReturnType<typeof submissionRecord.complete>>[number], 'data' | 'files'>
+type Read = Pick<Found<typeof submissionRecord>, 'data' | 'files'>
 
 /** An answer in readable form: labels for values, and names for files. */
 export const answerOf = ({ locale }: Pick<Context, 'locale'>, { data, files }: Read, property: SfsFormProperty) => {

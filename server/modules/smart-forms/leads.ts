@@ -5,6 +5,7 @@ import { callers } from '../../core/callers'
 import type { Context } from '../../core/context'
 import { isEmail } from '../../core/input'
 import { companyTimeZone } from '../../core/dates'
+import type { Found } from '../../core/record'
 import { users } from '../auth/tables'
 import { userName } from '../auth/users'
 import { defaultCountry, plainNumber } from '../customers'
@@ -15,7 +16,7 @@ import { answerOf, type submissionRecord } from './answers'
 import { wholeProperties } from './definition'
 import type { FormRow } from './tables'
 
-type Submission = Awaited<ReturnType<typeof submissionRecord.complete>>[number]
+type Submission = Found<typeof submissionRecord>
 
 const longestNotes = 65_535
 

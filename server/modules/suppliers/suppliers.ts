@@ -1,5 +1,5 @@
 import { carriers } from '@contract/carriers'
-import { mayDeleteSupplier, supplierSheetColumns } from '@contract/suppliers'
+import { mayDeleteSupplier } from '@contract/suppliers'
 import { eq, inArray, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asList } from '../../core/query'
@@ -37,7 +37,21 @@ export const supplierResource = resource(suppliersPath, supplierRecord, {
     delete: ['common_delete_suppliers', 'common_delete_all_suppliers'],
     export: 'common_export_suppliers',
   },
-  sheet: supplierSheetColumns.map(key => ({ key, value: contactCells[key as keyof typeof contactCells] })),
+  sheet: [
+    { key: 'member' },
+    { key: 'name' },
+    { key: 'contact_name', value: contactCells.contact_name },
+    { key: 'contact_phone', value: contactCells.contact_phone },
+    { key: 'contact_email', value: contactCells.contact_email },
+    { key: 'website' },
+    { key: 'location' },
+    { key: 'area' },
+    { key: 'tax_card' },
+    { key: 'notes' },
+    { key: 'type' },
+    { key: 'currency' },
+    { key: 'commercial_record' },
+  ],
   rangedExport: 'GET',
   complete: enteredBy('member_id'),
   async check(context, { currency }, before): Promise<FieldErrors | void> {

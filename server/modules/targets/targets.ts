@@ -9,7 +9,7 @@ import { get, post } from '../../core/endpoint'
 import type { SheetColumn } from '../../core/export'
 import { asMonth, asMonths, type Days } from '../../core/periods'
 import { asNumber } from '../../core/query'
-import type { Sent } from '../../core/record'
+import type { Found, Sent } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { updateAll } from '../../core/rows'
@@ -94,7 +94,7 @@ const totals = async (context: Context, where?: SQL) => {
   }
 }
 
-const sheet = async (context: Context): Promise<SheetColumn[]> => {
+const sheet = async (context: Context): Promise<SheetColumn<Found<typeof targetRecord>>[]> => {
   const [method, currency] = [await settingValue(context, 'crm', 'commission_method'), await baseCurrency(context)]
   return [
     { key: 'member', value: target => target.representative },
@@ -106,7 +106,7 @@ const sheet = async (context: Context): Promise<SheetColumn[]> => {
     {
       key: 'call_sales_commission',
       amount: true,
-      value: target => roundMoney(commissionOf(target as CrmTarget, method), currency),
+      value: target => roundMoney(commissionOf(target, method), currency),
     },
   ]
 }

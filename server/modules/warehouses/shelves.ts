@@ -78,9 +78,9 @@ const lotFields = {
   serial_numbers: serialNumbers,
 }
 
-export type WsmWarehouseItem = Sent<
-  Lot & Pick<RecordOf<typeof warehouseItems, typeof lotFields>, keyof typeof lotFields>
->
+type ShownLot = Lot & Pick<RecordOf<typeof warehouseItems, typeof lotFields>, keyof typeof lotFields>
+
+export type WsmWarehouseItem = Sent<ShownLot>
 
 /** One row for each item and expiry date. An item that is out of stock still has one row. */
 const lotsOf = async (context: Context, part: Part) => {
@@ -107,17 +107,16 @@ const lotsOf = async (context: Context, part: Part) => {
     { sort: ['name', 'item_id', 'warehouse_id', 'expires_at'], ascending: true },
     part,
   )
-  await completeRows(context, lotFields, page.data)
-  return page
+  return { ...page, data: (await completeRows(context, lotFields, page.data)) as ShownLot[] }
 }
 
-const sheet: SheetColumn[] = [
+const sheet: SheetColumn<ShownLot>[] = [
   { key: 'name' },
-  { key: 'code', value: ({ item }) => item.code },
+  { key: 'code', value: ({ item }) => item?.code },
   { key: 'stock' },
-  { key: 'category', value: ({ item }) => item.category },
-  { key: 'item_barcode', value: ({ item }) => item.barcode },
-  { key: 'item_unit', value: ({ item }) => item.unit },
+  { key: 'category', value: ({ item }) => item?.category },
+  { key: 'item_barcode', value: ({ item }) => item?.barcode },
+  { key: 'item_unit', value: ({ item }) => item?.unit },
 ]
 
 const exportLots = async ({ query, ...context }: Context) => {

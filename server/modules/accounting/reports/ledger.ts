@@ -149,8 +149,8 @@ const sheetRows = async (scope: ReportScope, part: Part) => {
 }
 
 const sheetColumns = [
-  ...['code', 'account', 'journal_code', 'date', 'member', 'notes'].map(key => ({ key })),
-  ...['debit', 'credit', 'balance'].map(key => ({ key, amount: true })),
+  ...(['code', 'account', 'journal_code', 'date', 'member', 'notes'] as const).map(key => ({ key })),
+  ...(['debit', 'credit', 'balance'] as const).map(key => ({ key, amount: true })),
 ]
 
 export const ledger = figures(

@@ -1,16 +1,17 @@
 import { taxedAt, taxRatesOf, taxRowsOf, type InvoiceTax } from '@contract/tax-details'
+import type { LocalText } from '../../../core/columns'
 import type { SheetColumn } from '../../../core/export'
 
 export type { InvoiceTax }
 
-/** Invoices with their amounts and with taxes by rate. `party` is the field with the customer or supplier. */
-export const taxSheet = <Tax extends InvoiceTax>(
-  records: Tax[],
-  party: keyof Tax & string,
-  trade: 'sales' | 'purchases',
-) => {
+type Listed = InvoiceTax & { customer_name?: string | null; supplier_name?: string | null }
+
+/** Invoices with their amounts and with taxes by rate. */
+export const taxSheet = (records: Listed[], trade: 'sales' | 'purchases') => {
+  const rows = taxRowsOf(records)
+  type Column = SheetColumn<(typeof rows)[number]>
   const columnsOf = (group: string, figure: 'total_price' | 'total_tax') => {
-    const at = (key: string, rate?: number, label?: SheetColumn['label']): SheetColumn => ({
+    const at = (key: string, rate?: number, label?: LocalText): Column => ({
       key,
       label,
       group,
@@ -20,8 +21,8 @@ export const taxSheet = <Tax extends InvoiceTax>(
     const rates = taxRatesOf(records).map(rate => at('rate', rate, { en: `${rate}%`, ar: `${rate}%` }))
     return [at('exempt', 0), ...rates, at('total')]
   }
-  const columns: SheetColumn[] = [
-    { key: party },
+  const columns: Column[] = [
+    { key: trade === 'sales' ? 'customer_name' : 'supplier_name' },
     { key: 'tax_card_number' },
     { key: 'invoice_display_id', label: 'invoice_number' },
     { key: 'date', day: true, value: ({ invoice_date }) => invoice_date },
@@ -29,5 +30,5 @@ export const taxSheet = <Tax extends InvoiceTax>(
     ...columnsOf('tax', 'total_tax'),
     { key: 'invoice_total', amount: true },
   ]
-  return { columns, rows: taxRowsOf(records) }
+  return { columns, rows }
 }

@@ -1,7 +1,6 @@
 import { callResults } from '@contract/crm'
 import { sumOf } from '@contract/values'
 import type { SQL } from 'drizzle-orm'
-import type { SheetColumn } from '../../../core/export'
 import type { ReportScope } from '../../../core/report-scope'
 import { knownLabel } from '../../../core/texts'
 import { memberName } from '../../team/member-name'
@@ -66,14 +65,14 @@ export const resultGrid = <Slug extends string>(slug: Slug, across: keyof typeof
     const columns = [...heads.values(), word('total')].flatMap((head, place) => {
       const name = head ?? word('unknown')
       const group = { en: name, ar: name }
-      return (['actions', 'customers'] as const).map((key): SheetColumn => ({
+      return (['actions', 'customers'] as const).map(key => ({
         key,
         group,
-        value: row => row.counts[place][key],
+        value: (row: ReturnType<typeof line>) => row.counts[place][key],
       }))
     })
     return {
-      columns: [{ key: 'result', states: resultWords }, ...columns],
+      columns: [{ key: 'result' as const, states: resultWords }, ...columns],
       rows: [...callResults.filter(result => of(result).length).map(line), line()],
     }
   }

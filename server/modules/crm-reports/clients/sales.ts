@@ -164,10 +164,10 @@ export const clientItemSales = crmReport(
         { key: 'client_name', label: 'client' },
         { key: 'contact_phone', label: 'phone_number' },
         { key: 'item_name', label: 'item' },
-        ...(byPrice ? [{ key: 'price', amount: true }] : []),
+        ...(byPrice ? [{ key: 'price', amount: true } as const] : []),
         { key: 'quantity' },
         { key: 'total_amount', label: 'total', amount: true },
-        ...(byDate ? [{ key: 'created_at', label: 'date' }] : []),
+        ...(byDate ? [{ key: 'created_at', label: 'date' } as const] : []),
         { key: 'total_commission', label: 'commission', amount: true },
       ]
     },

@@ -4,8 +4,7 @@ import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { keysToSeeAll } from '../../../core/access'
 import type { Context } from '../../../core/context'
-import type { SheetColumn } from '../../../core/export'
-import { one, type AnyRow } from '../../../core/record'
+import { one } from '../../../core/record'
 import { asList } from '../../../core/query'
 import { reportScope } from '../../../core/report-scope'
 import { calls } from '../../calls/tables'
@@ -15,12 +14,6 @@ import { shortMember } from '../../team/members'
 import { crmReport } from '../frame'
 
 type PaymentType = 'cash' | 'installment'
-
-const moment = (key: string, label: string, of: (row: AnyRow) => string | undefined): SheetColumn => ({
-  key,
-  label,
-  value: row => of(row) && new Date(of(row)!),
-})
 
 interface CallWithSale {
   id: number
@@ -73,7 +66,7 @@ export const callCollectionDetails = crmReport(
       { key: 'representative.name', label: 'member' },
       { key: 'customer' },
       { key: 'synced_sales_order.sales', label: 'total_sales', amount: true },
-      moment('sold_at', 'sales_created_at', row => row.sold_at),
+      { key: 'sold_at', label: 'sales_created_at' },
       { key: 'synced_sales_order.payment_type', label: 'payment_type' },
       { key: 'paid', amount: true, value: row => sumOf(row.completed_scheduled_payments, 'amount') },
       { key: 'last_due_date', day: true, value: row => row.completed_scheduled_payments.at(-1)?.pay_at },
@@ -111,11 +104,11 @@ export const collectionDetails = crmReport(
       { key: 'client_name', label: 'customer' },
       { key: 'sales_order_id' },
       { key: 'sales_amount', label: 'total_sales', amount: true },
-      moment('sales_date', 'sales_created_at', row => row.sales_date),
+      { key: 'sales_date', label: 'sales_created_at' },
       { key: 'paid_amount', label: 'payment_amount', amount: true },
       { key: 'payment_type' },
       { key: 'status' },
-      moment('payment_date', 'payment_date', row => row.payment_date),
+      { key: 'payment_date' },
     ],
   },
 )

@@ -13,7 +13,7 @@ const inBothApps = { app: ['crm' as const, 'expenses' as const] }
 const listed = { ...inBothApps, rows: 'reports' } as const
 
 const spent = { total: measures.expenses }
-const totalColumn = { key: 'total', amount: true }
+const totalColumn = { key: 'total', amount: true } as const
 
 const categoryName = (id: SQL) => sql<string | null>`(select name from ${expenseCategories} where id = ${id})`
 
@@ -79,7 +79,7 @@ export const byMember = crmReport(
     ascending: true,
     sheet: scope => [
       { key: 'member_name', label: 'name' },
-      ...(isDetailed(scope) ? [{ key: 'category_name', label: 'category' }] : []),
+      ...(isDetailed(scope) ? [{ key: 'category_name', label: 'category' } as const] : []),
       totalColumn,
     ],
   },

@@ -1,6 +1,5 @@
 import { exactSum, sumOf } from '@contract/values'
 import { asc, isNotNull, sql } from 'drizzle-orm'
-import type { SheetColumn } from '../../../core/export'
 import { customerStatuses } from '../../customers/tables'
 import { quotations } from '../../quotations'
 import { memberName } from '../../team/member-name'
@@ -13,7 +12,7 @@ import { byName, inBands, membersWith, memberUser, rowsOfMembers, withMemberName
 
 const { sales, tax, due, collection, paymentDiscount } = measures
 
-const amount = (key: string, label = key): SheetColumn => ({ key, label, amount: true })
+const amount = <Key extends string>(key: Key, label: string = key) => ({ key, label, amount: true })
 
 const onCards = { sales, tax, collection, actions: measures.actions }
 

@@ -59,14 +59,6 @@ const statement = async (scope: ReportScope, page: Part) => {
   }
 }
 
-const sheetColumns = [
-  { key: 'id' },
-  { key: 'date' },
-  { key: 'transaction' },
-  ...['debit', 'credit', 'balance'].map(key => ({ key, amount: true })),
-  { key: 'journal.source.notes', label: 'statement' },
-]
-
 export const treasuryStatement = figures(
   'modules/general-finances/reports/treasury-statement',
   scope => statement(scope, paging(scope.context)),
@@ -80,7 +72,18 @@ export const treasuryStatement = figures(
         return { ...line, transaction: line.journal.notes, balance }
       })
       const opening = { transaction: fieldLabel(scope.context.locale, 'balance_before'), balance: startBalance }
-      return { columns: sheetColumns, rows: [opening, ...lines] }
+      return {
+        columns: [
+          { key: 'id' },
+          { key: 'date' },
+          { key: 'transaction' },
+          { key: 'debit', amount: true },
+          { key: 'credit', amount: true },
+          { key: 'balance', amount: true },
+          { key: 'journal.source.notes', label: 'statement' },
+        ],
+        rows: [opening, ...lines],
+      }
     },
   },
 )

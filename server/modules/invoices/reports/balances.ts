@@ -16,7 +16,7 @@ import { existingAccount, statementOf, sumsByAccount, totalsOf, type Totals } fr
 import { accounts, journalLines } from '../../books/tables'
 import { ofCustomer } from '../../customers'
 import { customers } from '../../customers/tables'
-import { amountColumn, forReaders, momentColumn } from './frame'
+import { amountColumn, forReaders } from './frame'
 
 // These balances come from the journals, so they include opening balances and entries by hand. An account counts for
 // the member who looks after the customer.
@@ -105,7 +105,7 @@ export const balances = report('modules/invoices/reports/balances', byAccount, {
     amountColumn('total_debit', 'debit'),
     amountColumn('total_amount', 'balance'),
     { key: 'targetable.currency', label: 'currency' },
-    momentColumn('updated_at'),
+    { key: 'updated_at' },
   ],
 })
 
@@ -138,7 +138,7 @@ export const balanceTransactions = figures(
         columns: [
           { key: 'date' },
           { key: 'journal.notes', label: 'transaction' },
-          ...['debit', 'credit', 'balance'].map(key => amountColumn(key, key)),
+          ...(['debit', 'credit', 'balance'] as const).map(key => amountColumn(key, key)),
           { key: 'currency_code', label: 'currency' },
         ],
         rows: transactions.data.map(line => ({

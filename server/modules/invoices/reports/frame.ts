@@ -1,5 +1,4 @@
 import { sql, type SQL } from 'drizzle-orm'
-import type { SheetColumn } from '../../../core/export'
 import type { ReportScope } from '../../../core/report'
 import { invoiced, invoicePayments } from '../facts'
 
@@ -9,13 +8,7 @@ export const forOverseers = { can: 'invoices_view_others_reports' } as const
 /** 0 if there are no rows. */
 export const total = (measure: SQL) => sql`coalesce(sum(${measure}), 0)`
 
-export const amountColumn = (key: string, label: SheetColumn['label']): SheetColumn => ({ key, label, amount: true })
-
-export const momentColumn = (key: string, label: SheetColumn['label'] = key): SheetColumn => ({
-  key,
-  label,
-  value: row => new Date(row[key]),
-})
+export const amountColumn = <Key extends string>(key: Key, label: string) => ({ key, label, amount: true })
 
 /** `(key, sales, discount, paid)`: what was sold and what was paid in the period, each on its own day. */
 export const soldAndPaidBy = (scope: ReportScope, dimension: 'member_id' | 'customer_category_id') => {

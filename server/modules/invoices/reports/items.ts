@@ -12,7 +12,7 @@ import { areas } from '../../common/tables'
 import { items } from '../../items/tables'
 import { stockMovements } from '../../stock/tables'
 import { invoiced, invoicedLines } from '../facts'
-import { amountColumn, forReaders, momentColumn } from './frame'
+import { amountColumn, forReaders } from './frame'
 
 /** Free lines are identified by their names. */
 interface OfItem {
@@ -56,11 +56,11 @@ interface Moved extends OfItem, Record<'quantity' | 'price' | 'amount', number> 
 
 const isDetailed = ({ context }: ReportScope) => isTruthy(context.query.detailed)
 
-const detailColumns: SheetColumn[] = [
+const detailColumns: SheetColumn<Moved>[] = [
   { key: 'invoice_display_id', label: 'invoice_number' },
   { key: 'client_name', label: 'client' },
   { key: 'area', value: ({ area_name }) => area_name && JSON.parse(area_name) },
-  momentColumn('created_at', 'date'),
+  { key: 'created_at', label: 'date' },
 ]
 
 /** Sales and returns by item, or by line. The price is the average for one unit after all discounts. */
@@ -137,5 +137,5 @@ const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
 
 export const itemTaxDetails = figures('modules/invoices/reports/item-tax-details', scope => taxesOfInvoices(scope), {
   ...forReaders,
-  sheet: async (scope, part) => taxSheet((await taxesOfInvoices(scope, part)).records, 'customer_name', 'sales'),
+  sheet: async (scope, part) => taxSheet((await taxesOfInvoices(scope, part)).records, 'sales'),
 })

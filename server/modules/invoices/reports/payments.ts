@@ -4,7 +4,7 @@ import { report } from '../../../core/report'
 import { memberName } from '../../team/member-name'
 import { invoicePayments } from '../facts'
 import { invoices } from '../tables'
-import { amountColumn, forReaders, momentColumn } from './frame'
+import { amountColumn, forReaders } from './frame'
 
 interface Payment {
   id: number
@@ -61,11 +61,11 @@ export const collectionDetails = report(
       { key: 'client_name', label: 'customer' },
       { key: 'invoice_display_id', label: 'invoice_id' },
       amountColumn('sales_amount', 'total_sales'),
-      momentColumn('sales_date', 'sales_created_at'),
+      { key: 'sales_date', label: 'sales_created_at' },
       amountColumn('paid_amount', 'payment_amount'),
       { key: 'payment_type', states: true },
       { key: 'status' },
-      momentColumn('payment_date', 'date'),
+      { key: 'payment_date', label: 'date' },
     ],
   },
 )

@@ -40,7 +40,7 @@ const taxesOfInvoices = async (scope: ReportScope, part?: Part) => {
 
 export const itemTaxDetails = figures('modules/pms/reports/item-tax-details', scope => taxesOfInvoices(scope), {
   ...forPurchasers,
-  sheet: async (scope, part) => taxSheet((await taxesOfInvoices(scope, part)).records, 'supplier_name', 'purchases'),
+  sheet: async (scope, part) => taxSheet((await taxesOfInvoices(scope, part)).records, 'purchases'),
 })
 
 export const dueDays = report(

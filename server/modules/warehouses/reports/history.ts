@@ -99,16 +99,16 @@ const historyFigures = async (scope: ReportScope, [first]: HistoryRow[]) => {
 
 const inBoth = ([en, ar]: Words) => ({ en, ar })
 
-const historySheet = (scope: ReportScope): SheetColumn[] => [
-  { key: 'created_at', value: row => new Date(row.created_at) },
-  ...wsmTransactionTypes.map((type): SheetColumn => ({
+const historySheet = (scope: ReportScope): SheetColumn<HistoryRow>[] => [
+  { key: 'created_at' },
+  ...wsmTransactionTypes.map((type): SheetColumn<HistoryRow> => ({
     key: type,
     label: inBoth(noteNames[type]),
     value: row => (row.transaction_type === type ? row.quantity : null),
   })),
   { key: 'quantity', value: row => (row.is_out ? -row.quantity : row.quantity) },
   { key: 'stock_after' },
-  ...(seesCosts(scope) ? ['cost', 'avg_cost', 'cost_after'].map(key => ({ key, amount: true })) : []),
+  ...(seesCosts(scope) ? (['cost', 'avg_cost', 'cost_after'] as const).map(key => ({ key, amount: true })) : []),
   { key: 'transaction_display_id' },
   { key: 'transaction.target', label: 'target_id' },
 ]
