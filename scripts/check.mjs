@@ -28,11 +28,15 @@ const paths = names.flatMap(name => {
 
 /** The tests of a path. For a file that is the test beside it. */
 const testsIn = path => (statSync(path).isDirectory() ? `${path}/` : path.replace(/(\.test)?\.\w+$/, '.test.ts'))
-/** They find what an app still lacks: a text, a name for the audit log, a right that a company can give for each page. */
+/**
+ * They find what an app still lacks: a text, a name for the audit log or for a column of a spreadsheet, a right that a
+ * company can give for each page.
+ */
 const tellingGaps = [
   'client/locales/catalogue.test.ts',
   'client/modules/rights.test.ts',
   'server/modules/audits/audits.test.ts',
+  'server/exports.test.ts',
 ]
 const walked = apps.filter(app => existsSync(`client/modules/${app}/index.ts`))
 

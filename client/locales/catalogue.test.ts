@@ -2,6 +2,7 @@ import { apiFolderNamespace, appPermissionKeys, appRegistry } from '@contract/ap
 import { models_translations } from '@contract/models'
 import { unitChoices, unitExportColumns, unitFields, unitLabel } from '@contract/real-estates'
 import { settingDefinitions } from '@contract/settings'
+import { targetSheetColumns } from '@contract/targets'
 import { expect, it } from 'vitest'
 import { datePresets } from '@/components/date/presets'
 import { contractTypeOptions } from '@/core/helpers/contracts'
@@ -58,6 +59,7 @@ const composed: Record<string, string[]> = {
     ...Object.values(unitChoices).flatMap(({ values, textOf }) => values.map(textOf).filter(key => key.includes('.'))),
     ...[...unitFields.map(({ key }) => key), ...unitExportColumns].map(unitLabel),
   ],
+  'contract/targets.ts': targetSheetColumns.map(key => `crm.${key}`),
   'components/date/presets.ts': datePresets(['default', 'quarterly']).map(({ label }) => label),
   'core/helpers/contracts.ts': contractTypeOptions().map(({ value }) => `crm.contract_type_${value}`),
   'modules/tenancy/pages/Installing.vue': ['installing_your_app', 'app_installation_completed'].flatMap(name => [

@@ -177,14 +177,21 @@ const labelOf = (locale: Locale, word: string) => {
 export const knownLabel = (locale: Locale, word: string) =>
   labelOf(locale, word) ?? labelOf(locale, word.replace(/_ids?$/, ''))
 
-/** The name of a field for people: `items.3.quantity` is "Quantity", `area.name` is "Area". */
-export const fieldLabel = (locale: Locale, field: string): string => {
+/**
+ * The name of a field for people: `items.3.quantity` is "Quantity", `area.name` is "Area". `unnamed` hears of words
+ * without a text.
+ */
+export const fieldLabel = (locale: Locale, field: string, unnamed?: (word: string) => void): string => {
   const known = knownLabel(locale, field)
-  if (known || !field.includes('.')) return known ?? field.replaceAll('_', ' ')
+  if (known) return known
+  if (!field.includes('.')) {
+    unnamed?.(field)
+    return field.replaceAll('_', ' ')
+  }
   const path = field.replace(/^.*\.\d+\./, '').replace(/(\.user)?\.(company_)?name$/, '')
   return path
     .split('.')
-    .map(part => fieldLabel(locale, part))
+    .map(part => fieldLabel(locale, part, unnamed))
     .join(' - ')
 }
 

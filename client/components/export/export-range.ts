@@ -1,3 +1,4 @@
+import type shared from '@/locales/en/shared.json'
 import { safeJsonParse } from '@contract/values'
 
 export const mostInFile = 500
@@ -8,13 +9,16 @@ export interface ExportRange {
   to: number | null
 }
 
-export interface ExportColumn {
-  key: string
-  /** A text or message key. The default is the `shared` text with the name of the key. */
-  title?: string
+type SharedText = keyof typeof shared
+
+/** The server's name of a column, and a title: a text or message key. The default is the `shared` text of that name. */
+export type ExportColumn = ({ key: SharedText; title?: undefined } | { key: string; title: string }) & {
   /** Not included until somebody chooses it. */
   off?: boolean
 }
+
+/** A plain name is a column whose title is the `shared` text with the same name. */
+export type OfferedColumns = readonly (SharedText | ExportColumn)[]
 
 export const rangeFrom = (from: number, total: number): ExportRange => ({
   from,

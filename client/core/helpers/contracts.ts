@@ -25,4 +25,4 @@ export const isFieldWanted = ({ name, contract_type }: ContractField, filters: A
   )
 }
 
-export const contractExportColumns = ['member', 'client', 'type', 'items']
+export const contractExportColumns = ['member', 'client', 'type', 'items'] as const

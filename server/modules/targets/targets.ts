@@ -20,7 +20,7 @@ import { settingValue } from '../settings/values'
 import { byLedMembers } from '../team/access'
 import { members } from '../team/tables'
 import { doneOn, progressUnder } from './progress'
-import { targetItemRecord, targetRecord, type CrmTarget } from './record'
+import { targetItemRecord, targetRecord } from './record'
 import { targetItems, targets, type TargetRow } from './tables'
 import { texts } from './texts'
 
