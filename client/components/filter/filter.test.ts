@@ -64,7 +64,7 @@ it('applies a typed text after a pause, once the required filters have a value, 
   await vi.advanceTimersByTimeAsync(400)
   type('cairo')
   await vi.advanceTimersByTimeAsync(600)
-  expect(take()).toEqual([])
+  expect(take()).toEqual([['payout', { search: 'cairo', day: null }]])
   type('monday', 1)
   await vi.advanceTimersByTimeAsync(600)
   const payout = { search: 'cairo', day: 'monday' }

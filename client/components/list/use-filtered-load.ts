@@ -98,6 +98,8 @@ export const useFilteredLoad = (
     /** Whether the user has come back to this page with filters that apply again. */
     returned,
     hold,
+    /** Remembers the held values already before they apply. For pages that still wait for a required one. */
+    remember: () => void (chosen.value.filters = { ...payout }),
     /** Requests the page again that could not be loaded. */
     retry: () => load(last),
     /** Applies the values of the filter panel and begins with page 1. */

@@ -120,6 +120,18 @@ test.each([
   expect((await openPage(props)).asked).toEqual(requests),
 )
 
+test('what was chosen before a required filter is still there after a reload', async () => {
+  const filters = [needed(textFilter('area', 'area')), textFilter('name', 'name')]
+  const { root, report } = await openPage({ filters })
+  const input = root.querySelectorAll('input')[1]
+  input.value = 'Nile'
+  input.dispatchEvent(new Event('input', { bubbles: true }))
+  await vi.waitFor(() => expect(report.payout.name).toBe('Nile'))
+  await nextTick()
+  dispatchEvent(new PopStateEvent('popstate'))
+  expect(useReport('sales', { can: 'crm_view_reports' }).payout).toEqual({ area: null, name: 'Nile' })
+})
+
 test('a body of its own is told when it stands on paper', async () => {
   const body = ({ print }: { print: boolean }) => (print ? 'on paper' : 'on the screen')
   const { root } = await openPage({ export: { pdf: 'preview' } }, { default: body })
