@@ -16,8 +16,8 @@ type Party<D> = D & { debts: D[] }
 export const ageingRows = <D extends Debt>(debts: D[], party: (debt: D) => string | number | null): Party<D>[] =>
   [...groupsOf(debts, party).values()].map(debts => ({ ...debts[0], debts }))
 
-/** One column for each range of days. Each amount links to its documents. */
-export const ageingColumns = <D extends Debt>(documents: (row: D, days: number) => RouteLocationRaw | undefined) =>
+/** One column for each range of days. Each amount links to what explains it. */
+export const ageingColumns = <D extends Debt>(linkOf: (debt: D) => RouteLocationRaw | undefined) =>
   [30, 45, 60, 90, 120].map((days): Column<Party<D>> => ({
     key: `_${days}` as Column<Party<D>>['key'],
     title: `${days} ${t('shared.days')}`,
@@ -28,5 +28,5 @@ export const ageingColumns = <D extends Debt>(documents: (row: D, days: number) 
         debts.filter(debt => debt.due_days_group === days),
         'total_amount',
       ),
-    link: ({ item, value }) => (value > 0 ? documents(item, days) : undefined),
+    link: ({ item, value }) => (value > 0 ? linkOf(item.debts.find(debt => debt.due_days_group === days)!) : undefined),
   }))

@@ -42,7 +42,10 @@ export const dueAt = (context: Context) =>
 export const overdue = (context: Context) => overdueOn(modelClass.invoice, id, due, dueAt(context), context)
 
 /** Whether an amount of the invoice has been overdue for this range of days. */
-export const isOverdueIn = (context: Context, band: number) => sql`(${isSale} and ${overdue(context)} > 0 and coalesce(
+export const isOverdueIn = (
+  context: Context,
+  band: number | SQLWrapper,
+) => sql`(${isSale} and ${overdue(context)} > 0 and coalesce(
   (select bool_or(${overdueBand(sql`part.pay_at`, now(context))} is not distinct from ${band})
     from ${scheduledPayments} part where part.invoice_id = ${id} and part.status = 'pending' and ${isPast(sql`part.pay_at`, context)}),
   ${overdueBand(dueAt(context), now(context))} = ${band}))`

@@ -1,10 +1,14 @@
 import { sql } from 'drizzle-orm'
 import type { LocalText } from '../../../core/columns'
+import type { Context } from '../../../core/context'
 import { one } from '../../../core/record'
 import { report, type ReportScope } from '../../../core/report'
+import { reportScope } from '../../../core/report-scope'
 import { shortUser } from '../../auth/users'
 import { customerCategories, customers } from '../../customers/tables'
 import { agedDebts, debtors } from '../debts'
+import { isOverdueIn } from '../sums'
+import { invoices } from '../tables'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy } from './frame'
 
 const byCustomer = (scope: ReportScope) =>
@@ -69,9 +73,25 @@ export const paymentsDue = report(
   },
 )
 
+interface Overdue extends Debtor {
+  due_days_group: number
+  total_amount: number
+}
+
+/** Whether the list of invoices shows why somebody owes this. It has nothing for an opening balance. */
+const hasInvoices = async (context: Context, debts: Overdue[]) => {
+  const explained = await reportScope(context, []).rows(sql<{ place: number }>`
+    select place from jsonb_to_recordset(${JSON.stringify(debts.map((debt, place) => ({ ...debt, place })))}::text::jsonb)
+      debt (place int, client_id int, due_days_group int)
+    where client_id is null or exists (
+      select from ${invoices} where ${invoices.customer_id} = client_id and ${isOverdueIn(context, sql`due_days_group`)})`)
+  const places = new Set(explained.map(({ place }) => place))
+  return debts.map((_, place) => places.has(place))
+}
+
 export const daysOverdue = report(
   'modules/invoices/reports/days-overdue',
-  scope => sql<Debtor & { due_days_group: number; total_amount: number }>`
+  scope => sql<Overdue>`
     select ${customers.id} as client_id, company_name as client_name, age as due_days_group, amount as total_amount
     from ${agedDebts(scope)} debts left join ${customers} on ${customers.id} = party where age > 0 and amount > 0`,
   {
@@ -80,6 +100,7 @@ export const daysOverdue = report(
     sort: ['client_name', 'client_id', 'due_days_group'],
     ascending: true,
     perPage: 100,
+    fields: { has_invoices: hasInvoices },
   },
 )
 

@@ -263,20 +263,20 @@ test('a customer owes the balance of his account, and the documents tell since w
   const debts = async (id: number | null = olive.id) =>
     (await rowsOf('days-overdue', owner))
       .filter(row => row.client_id === id)
-      .map(row => [row.due_days_group, row.total_amount])
+      .map(row => [row.due_days_group, row.total_amount, row.has_invoices])
 
   // Money without a document settles what was owed before, and not the invoice.
   await owe(1500, 70)
   await receive(1500, 60)
   await invoice(karim, daysAgo(50), { customer_id: olive.id, ...chairs(4) })
-  expect(await debts()).toEqual([[60, 400]])
+  expect(await debts()).toEqual([[60, 400, true]])
   await owe(300, 40)
   expect(await debts()).toEqual([
-    [45, 300],
-    [60, 400],
+    [45, 300, false],
+    [60, 400, true],
   ])
   await receive(500, 0)
-  expect(await debts()).toEqual([[60, 200]])
+  expect(await debts()).toEqual([[60, 200, true]])
   await receive(200, 0)
 
   // An advance that is handed back is nobody's debt.
@@ -292,5 +292,5 @@ test('a customer owes the balance of his account, and the documents tell since w
   await plan(returned, [300, daysAgo(35), 'paid'])
   await invoice(karim, daysAgo(34), { ...guest, type: 'bounce_invoice', reference_id: returned.id })
   await giveBack(300, 0, 'walkIn')
-  expect(await debts(null)).toEqual([[45, 300]])
+  expect(await debts(null)).toEqual([[45, 300, true]])
 })
