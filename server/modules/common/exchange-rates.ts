@@ -126,7 +126,8 @@ export const documentRate = async (
   if (currency === (await baseCurrency(context))) return 1
   if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
   const known = given ?? (currency === before?.currency ? before.currency_rate : await rateOn(context, currency, date))
-  const rate = valueCasts.number(known ?? 0, 8)
+  if (known === null) throw invalid({ currency_rate: noRate(currency) })
+  const rate = valueCasts.number(known, 8)
   if (!(rate > 0)) throw invalid({ currency_rate: 'above_zero' })
   await checkTypedRate(context, { currency, currency_rate: rate }, before, date)
   return rate

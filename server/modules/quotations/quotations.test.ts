@@ -70,6 +70,8 @@ test('lines are priced by the server, an attachment keeps its price, and the rat
     price: 180,
     currency_rate: 50,
   })
+  // Nobody has entered a rate for euros yet, so it is typed.
+  expect(await change(made.id, { currency: 'EUR', currency_rate: 55 })).toMatchObject({ currency_rate: 55 })
   expect(await change(made.id, { type: 'attachment', price: 0, currency: 'EGP' })).toMatchObject({
     price: 0,
     discount_amount: 0,
@@ -88,7 +90,8 @@ test('what cannot be offered is refused at its field', async () => {
     [{ client_name: '' }, 'client_name'],
     [{ is_customer: true }, 'customer_id'],
     [{ is_customer: true, customer_id: await customer('Of Sara', sara) }, 'customer_id'],
-    [{ currency: 'EUR' }, 'currency'],
+    [{ currency: 'XXX' }, 'currency'],
+    [{ currency: 'EUR' }, 'currency_rate'],
     [{ signature_image: 'data:image/png;base64,PHN2Zz4=' }, 'signature_image'],
     [lines({ quantity: 0.5 }), 'items.0.quantity'],
     [lines({ discount_value: 201 }, { discount_type: 'flat_rate' }), 'items.0.discount_value'],

@@ -7,7 +7,7 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { put } from '../../core/endpoint'
-import { asId, asIds } from '../../core/query'
+import { asId, asIds, asNumber } from '../../core/query'
 import { tie } from '../../core/record'
 import { faultsOfNegatives, forbidden, invalid, type FieldErrors } from '../../core/refusal'
 import { enteredBy, resource, type ResourceOptions } from '../../core/resource'
@@ -16,7 +16,7 @@ import { defineApproval, readByApprovers, saveApproval } from '../approvals/reco
 import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { invoiceTemplates } from '../central/tables'
-import { isCurrency, noRate, rateOn } from '../common/exchange-rates'
+import { documentRate } from '../common/exchange-rates'
 import { contactLines, defaultCountry, faultOfCustomer, readPhone } from '../customers'
 import { customers } from '../customers/tables'
 import { attachFiles } from '../files/record'
@@ -57,13 +57,12 @@ const faultOfClient = async (context: Context, values: Values, before?: Quotatio
   return customer_id ? faultOfCustomer(context, values, before) : { customer_id: 'required' }
 }
 
-/** The exchange rate stays that of the day on which the quotation got its currency. */
-const rateOf = async (context: Context, { currency }: Values, before?: QuotationRow): Promise<Values> => {
-  if (!currency || currency === before?.currency) return {}
-  if (!(await isCurrency(context, currency))) throw invalid({ currency: 'wrong' })
-  const currency_rate = await rateOn(context, currency, now(context))
-  if (!currency_rate) throw invalid({ currency: noRate(currency) })
-  return { currency_rate }
+/** Unless somebody types another one, the exchange rate stays that of the day on which the quotation got its currency. */
+const rateOf = async (context: Context, values: Values, before?: QuotationRow): Promise<Values> => {
+  const { currency } = { ...before, ...values }
+  const given = asNumber(context.body.currency_rate)
+  if (!currency || (currency === before?.currency && given === undefined)) return {}
+  return { currency_rate: await documentRate(context, currency, given, before, now(context)) }
 }
 
 const checkLinks = async (context: Context, { call_id, template_id }: Values, before?: QuotationRow) => {
