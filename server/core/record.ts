@@ -153,11 +153,15 @@ export const readOnceEach = <T extends PgTable, R extends { id: number }>(
 }
 
 /** Finds records by their ids. */
-export const recordsNamed = async <T extends PgTable, R>(context: Context, type: Embedded<T, R>, ids: number[]) => {
+export const recordsNamed = async <T extends PgTable, R extends { id: unknown }>(
+  context: Context,
+  type: Embedded<T, R>,
+  ids: number[],
+) => {
   const { named, select, table } = type
   if (!ids.length) return new Map<number, R>()
   const found = await (named ? named(context, ids) : select(context, among((table as any).id, ids)))
-  return new Map<number, R>(found.map(entry => [(entry as any).id, entry]))
+  return new Map(found.map(entry => [entry.id as number, entry]))
 }
 
 const distinct = (values: unknown[]) => [...new Set(values.filter(value => value !== null && value !== undefined))]
@@ -203,7 +207,7 @@ export const versionOf = (...content: unknown[]) =>
 
 /** The record to which a column refers, or null. */
 export const one =
-  <T extends PgTable, R, C extends string>(
+  <T extends PgTable, R extends { id: unknown }, C extends string>(
     column: C,
     type: () => Embedded<T, R>,
   ): Relation<R | null> & Reading<NoInfer<C>> =>
@@ -252,7 +256,7 @@ export const counted =
 
 /** The records that are linked to this one by a table of pairs. */
 export const linked =
-  <P extends PgTable, T extends PgTable, R>(
+  <P extends PgTable, T extends PgTable, R extends { id: unknown }>(
     pairs: P,
     ownColumn: ColumnName<P>,
     otherColumn: ColumnName<P>,

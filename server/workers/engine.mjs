@@ -6,14 +6,11 @@ import { keepingStatements } from './statements.mjs'
 
 const parsers = (types, read) => Object.fromEntries(types.map(type => [type, read]))
 
+// There is only one connection, so it can have the memory that a server would divide among many.
+const settings = [...PGlite.defaultStartParams, '-c', 'work_mem=16MB']
+
 // The package itself never writes through to the disk, and its `fdatasync` does nothing.
-const syncing = [
-  ...PGlite.defaultStartParams.filter(word => word !== '-F'),
-  '-c',
-  'fsync=on',
-  '-c',
-  'wal_sync_method=fsync',
-]
+const syncing = [...settings.filter(word => word !== '-F'), '-c', 'fsync=on', '-c', 'wal_sync_method=fsync']
 
 const syncPath = path => {
   // Windows cannot open folders, and it syncs only files that are open for writing.
@@ -45,7 +42,7 @@ export const openEngine = async ({ folder, durable, numeric, plannedByValues }) 
   const database = await PGlite.create({
     dataDir: folder,
     parsers: parsers(numeric, Number),
-    ...(durable && { startParams: syncing }),
+    startParams: durable ? syncing : settings,
   })
 
   let syncs = 0

@@ -1,8 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { defineSoldLines, defineTaxedLines, defineTradeFigures, type Sold, type Taxed } from '../accounting'
 import { owedInAll } from './debts'
-import { invoiced, only } from './facts'
-import { total } from './reports/frame'
+import { soldInAll } from './facts'
 import { isReturned, isSale } from './sums'
 import { invoiceItems, invoices } from './tables'
 
@@ -25,13 +24,9 @@ defineTaxedLines(
 
 defineTradeFigures(async asked => {
   const scope = asked.asking({}, ['ga_view_reports'])
-  const sold = invoiced(scope, { anyPeriod: true })
   const { due: salesDue, overdue: salesOverDue } = await owedInAll(scope)
-  const figures = await scope.row(sql<Record<'sales' | 'bouncesTotal' | 'salesPaymentAmount', number>>`
-    select ${total(sold.sales)} as sales, ${total(sold.returns)} as "bouncesTotal",
-      ${total(only(sold.is_sale, sold.paid))} as "salesPaymentAmount"
-    from ${sold}`)
-  return { ...figures, salesDue, salesOverDue, salesOverDuePayments: 0 }
+  const { sales, returns: bouncesTotal, paid: salesPaymentAmount } = await soldInAll(scope, { anyPeriod: true })
+  return { sales, bouncesTotal, salesPaymentAmount, salesDue, salesOverDue, salesOverDuePayments: 0 }
 })
 
 // The lines of a maintenance invoice name devices that the customer already has.

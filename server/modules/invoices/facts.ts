@@ -10,7 +10,7 @@ import { items } from '../items/tables'
 import { isPast, paidStatus, stillOwed } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
-import { byNumber, due, dueAt, inBase, isLive, isReturned, isSale } from './sums'
+import { byNumber, due, dueAt, inBase, isLive, isReturned, isSale, paid as paidOnOne } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
 
 // The facts for the invoices' reports. Never add them to the facts about orders. Amounts are in the company's currency.
@@ -39,10 +39,14 @@ export const left = sql`(${invoices.currency_total} - ${paid} - coalesce(back.to
 /** Converts what was paid. If returns have settled the rest of an invoice, its payments are worth what those leave, to the cent. */
 const paidInBase = (
   amount: SQLWrapper,
-) => sql`(case when back.total is null or ${left} <> 0 or ${paid} = 0 then ${inBase(amount)}
-  else round((${amount}) * (${invoices.total} - back.worth) / ${paid}, 10) end)`
+  inAll = { paid, left },
+) => sql`(case when back.total is null or ${inAll.left} <> 0 or ${inAll.paid} = 0 then ${inBase(amount)}
+  else round((${amount}) * (${invoices.total} - back.worth) / ${inAll.paid}, 10) end)`
 
-/** What one installment still asks for. Only invoices with returns need the sum of their payments for it, and they are few. */
+// One installment needs the sum of its invoice's payments only if there are returns. Those are few, so it asks for each.
+const partInBase = (amount: SQLWrapper) => paidInBase(amount, { paid: paidOnOne, left: due })
+
+/** What one installment still asks for. */
 const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount}
   else ${stillOwed('invoice_id', due)} end)`
 
@@ -187,12 +191,21 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
       invoice_total: invoices.total,
       /** In the invoice's currency. */
       currency_amount: amount,
-      amount: paidInBase(amount),
+      amount: partInBase(amount),
       /** Includes the discount. 0 while the installment is pending. */
-      paid: only(isPaid, paidInBase(parts.amount)),
+      paid: only(isPaid, partInBase(parts.amount)),
     },
     sql`${parts} join ${invoices} on ${invoices.id} = ${parts.invoice_id} ${surroundings(scope)}
       where ${scope.company(parts)} and ${isSale} and ${options.completed ? isPaid : sql`${asked} > 0`} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}
         and ${options.bySaleDate || options.anyPeriod ? ofPeriod(scope, options) : ownPeriod}`,
   )
+}
+
+/** What was sold and returned in the period, and what was paid in it. */
+export const soldInAll = (scope: ReportScope, options: FactOptions = {}) => {
+  const [sold, paid] = [invoiced(scope, options), invoicePayments(scope, { ...options, completed: true })]
+  return scope.row(sql<Record<'sales' | 'returns' | 'paid', number>>`
+    select coalesce(sum(${sold.sales}), 0) as sales, coalesce(sum(${sold.returns}), 0) as returns,
+      (select coalesce(sum(${paid.paid}), 0) from ${paid}) as paid
+    from ${sold}`)
 }

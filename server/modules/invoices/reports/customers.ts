@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { LocalText } from '../../../core/columns'
 import type { Context } from '../../../core/context'
-import { one } from '../../../core/record'
+import { one, only, record } from '../../../core/record'
 import { report, type ReportScope } from '../../../core/report'
 import { reportScope } from '../../../core/report-scope'
 import { shortUser } from '../../auth/users'
@@ -10,9 +10,6 @@ import { agedDebts, debtors } from '../debts'
 import { isOverdueIn } from '../sums'
 import { invoices } from '../tables'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy } from './frame'
-
-const byCustomer = (scope: ReportScope) =>
-  sql`${debtors(scope)} groups left join ${customers} on ${customers.id} = groups.customer_id`
 
 interface Client extends Record<
   'invoices_sum_total' | 'bounce_invoices_sum_total' | 'invoice_payments_sum_amount' | 'others',
@@ -30,7 +27,7 @@ export const clients = report(
   scope => sql<Client>`
     select customer_id as id, user_id, company_name, sales as invoices_sum_total, returns as bounce_invoices_sum_total,
       sales - returns as net_sales, paid as invoice_payments_sum_amount, others, balance as debit
-    from ${byCustomer(scope)}`,
+    from ${debtors(scope)} groups left join ${customers} on ${customers.id} = groups.customer_id`,
   {
     ...forReaders,
     sort: ['invoices_sum_total', 'id'],
@@ -54,17 +51,28 @@ interface Debtor {
 type Collected = Record<'total_sales' | 'total_collection', number>
 type Owed = Record<'total_others' | 'total_due' | 'total_credit', number>
 
+type WithClient = { client: Pick<typeof customers.$inferSelect, 'company_name' | 'created_at'> | null }[]
+const clientName = (_context: Context, _rows: unknown[], records: WithClient) =>
+  records.map(({ client }) => client?.company_name ?? null)
+const clientCreatedAt = (_context: Context, _rows: unknown[], records: WithClient) =>
+  records.map(({ client }) => client?.created_at ?? null)
+
 export const paymentsDue = report(
   'modules/invoices/reports/payments-due',
-  scope => sql<Debtor & Collected & Owed & { client_created_at: string | null; total_bounce: number }>`
-    select customer_id as client_id, company_name as client_name, created_at as client_created_at,
-      sales as total_sales, returns as total_bounce, paid as total_collection, others as total_others,
-      due as total_due, credit as total_credit
-    from ${byCustomer(scope)}`,
+  scope => sql<Collected & Owed & { client_id: number | null; total_bounce: number }>`
+    select customer_id as client_id, sales as total_sales, returns as total_bounce, paid as total_collection,
+      others as total_others, due as total_due, credit as total_credit
+    from ${debtors(scope)} groups`,
   {
     ...forReaders,
     rows: 'reports',
     sort: ['total_due', 'client_id'],
+    // Read only for the customers of one page.
+    fields: {
+      client: one('client_id', () => only(record(customers), ['id', 'company_name', 'created_at'])),
+      client_name: clientName,
+      client_created_at: clientCreatedAt,
+    },
     sums: ['total_sales', 'total_collection', 'total_others', 'total_due', 'total_credit', 'total_bounce'],
     extra(_scope, rows, _shown, { total_bounce: totalBounces, ...totals }) {
       const bounces = rows.map(({ client_id, total_bounce }) => [client_id ?? '', { total_bounce }] as const)

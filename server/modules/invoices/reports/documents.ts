@@ -6,7 +6,7 @@ import { figures, report, type ReportScope } from '../../../core/report'
 import { overThisMonth } from '../../../core/report-scope'
 import { shortMember, type ShortMember } from '../../team/members'
 import { owedInAll } from '../debts'
-import { invoiced, invoicePayments } from '../facts'
+import { invoiced, invoicePayments, soldInAll } from '../facts'
 import { amountColumn, forOverseers, forReaders, soldAndPaidBy, total } from './frame'
 
 const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: string; total: number }>`
@@ -15,16 +15,14 @@ const byDay = (fact: SQL & { day: SQL }, measure: SQL) => sql<{ creation_date: s
 export const dashboard = figures(
   'modules/invoices/reports/dashboard',
   async scope => {
-    const paid = invoicePayments(scope, { completed: true })
     const lately = overThisMonth(scope)
     const [soldLately, paidLately] = [invoiced(lately), invoicePayments(lately, { completed: true })]
-    const sold = invoiced(scope)
     const { due: totalDue, credit: totalCredit, overdue: totalOverDue } = await owedInAll(scope)
+    const { sales: totalSales, returns: totalBounces, paid: totalPaymentsAmount } = await soldInAll(scope)
     return {
-      ...(await scope.row(sql<Record<'totalSales' | 'totalBounces' | 'totalPaymentsAmount', number>>`
-        select ${total(sold.sales)} as "totalSales", ${total(sold.returns)} as "totalBounces",
-          (select ${total(paid.paid)} from ${paid}) as "totalPaymentsAmount"
-        from ${sold}`)),
+      totalSales,
+      totalBounces,
+      totalPaymentsAmount,
       totalDue,
       totalCredit,
       totalOverDue,
