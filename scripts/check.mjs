@@ -30,20 +30,26 @@ const paths = names.flatMap(name => {
 const testsIn = path => (statSync(path).isDirectory() ? `${path}/` : path.replace(/(\.test)?\.\w+$/, '.test.ts'))
 /**
  * They find what an app still lacks: a text, a name for the audit log or for a column of a spreadsheet, a right that a
- * company can give for each page.
+ * company can give for each page or that the server should ask for, a rule of the form that an import goes round.
  */
 const tellingGaps = [
   'client/locales/catalogue.test.ts',
   'client/modules/rights.test.ts',
   'server/modules/audits/audits.test.ts',
   'server/exports.test.ts',
+  'server/core/endpoint.test.ts',
+  'server/imports.test.ts',
 ]
 const walked = apps.filter(app => existsSync(`client/modules/${app}/index.ts`))
 
 const steps = {
   types: [types(paths)],
   style: [style(paths), format(paths)],
-  tests: [tests('tests', ['unit', 'server*'], [...paths.map(testsIn), ...(apps.length ? tellingGaps : [])])],
+  tests: [
+    tests('tests', ['unit', 'server*'], [...paths.map(testsIn), ...(apps.length ? tellingGaps : [])], {
+      APPS: apps.join(),
+    }),
+  ],
   browser: [
     tests('browser', ['browser'], [...paths.map(testsIn), ...(walked.length ? ['e2e/every-page.test.ts'] : [])], {
       WALK: walked.join(),

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import type { AppModule } from './core/app-module'
+import { headingOf, speakingFor } from './core/texts'
 import { endpoints } from './modules'
 import { upload } from './testing/spreadsheets'
 import { company } from './testing/suite'
@@ -69,10 +71,63 @@ const imports: Record<string, [sound: Row, ...wrong: Row[]]> = {
   'modules/wsm/transactions/import': [{ item: 'Chair', quantity: '2' }, { item: 'Twin' }],
 }
 
+const served = endpoints
+  .filter(({ path, method }) => method === 'POST' && /\/import/.test(path))
+  .map(({ path }) => path)
+
 test('every import is listed here', () => {
-  const served = endpoints.filter(({ path, method }) => method === 'POST' && /\/import/.test(path))
-  expect(served.map(({ path }) => path).sort()).toEqual(Object.keys(imports).sort())
+  expect(
+    served.filter(path => !(path in imports)),
+    'Nobody tries these imports. Add each to `imports` in this test: a row that it must take, and for each rule of the ' +
+      'form some cells that it must refuse',
+  ).toEqual([])
+  expect(Object.keys(imports).filter(path => !served.includes(path))).toEqual([])
 })
+
+test('every column of an import has a name, and the dialogs ask for it by that name', () => {
+  const texts = import.meta.glob<Record<string, string>>('../client/locales/*/*.json', {
+    eager: true,
+    import: 'default',
+  })
+  const pages = import.meta.glob<string>('../client/modules/**/*.vue', {
+    eager: true,
+    import: 'default',
+    query: '?raw',
+  })
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const known = endpoints.flatMap(({ columns = [], fieldNames }) =>
+    speakingFor(fieldNames, () => columns.map(column => `${headingOf('en', column)}, ${headingOf('ar', column)}`)),
+  )
+  expect([...new Set(told.mock.calls.flat())]).toEqual([])
+  told.mockRestore()
+
+  const asked = Object.entries(pages).flatMap(([page, code]) =>
+    [...code.matchAll(/<Import(Button|Form)\s[^>]*:send[^]*?>\n/g)].flatMap(([dialog]) => {
+      const lists = [...dialog.matchAll(/:(columns|optional)(?:="(\w+)")?/g)].map(([, name, list = name]) => list)
+      const declared = lists.map(list => code.match(new RegExp(`const ${list} = \\[[^\\]]*`))?.[0])
+      return [...`${dialog} ${declared}`.matchAll(/'(\w+)\.(\w+)'/g)].map(([key, space, name]) => {
+        const [en, ar] = ['en', 'ar'].map(language => texts[`../client/locales/${language}/${space}.json`]?.[name])
+        return { fault: `${page}: ${key} (${en}, ${ar})`, heading: `${en}, ${ar}` }
+      })
+    }),
+  )
+  expect(asked.length).toBeGreaterThan(50)
+  expect(
+    asked.filter(({ heading }) => !known.includes(heading)).map(({ fault }) => fault),
+    'No import finds a column under these headings. Give the field the same words in `fieldNames` of its app',
+  ).toEqual([])
+})
+
+/** `APPS=items,leads` limits the test to the imports of these apps. */
+const chosen = async () => {
+  if (!process.env.APPS) return Object.entries(imports)
+  const declared = import.meta.glob<AppModule>('./modules/*/index.ts', { import: 'default' })
+  const loaders = process.env.APPS.split(',').flatMap(app => declared[`./modules/${app}/index.ts`] ?? [])
+  const apps = await Promise.all(loaders.map(load => load()))
+  const own = apps.flatMap(app => app.endpoints.map(({ path }) => path))
+  return Object.entries(imports).filter(([path]) => own.includes(path))
+}
+const tried = await chosen()
 
 const { owner, member } = await company()
 await member()
@@ -100,7 +155,7 @@ await owner.create('modules/wsm/warehouses', { name: 'Main' })
 
 const logged = async () => (await owner.get('modules/common/core/audits')).body.total
 
-test.each(Object.entries(imports))('%s takes what its form takes, and tells it', async (path, [sound, ...wrong]) => {
+test.each(tried)('%s takes what its form takes, and tells it', async (path, [sound, ...wrong]) => {
   const address = path.replace('{hotel_id}', hotelId)
   const columns = [...new Set([sound, ...wrong].flatMap(row => Object.keys(row)))]
   const send = async (rows: Row[]) =>

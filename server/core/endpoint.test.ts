@@ -36,15 +36,34 @@ test.each<[string, Context, Access & { path?: string }, number?]>([
   expect(refusalOf(context, { path: 'modules/lms/groups', ...access })?.status).toBe(status)
 })
 
-/** What a caller without apps and rights can reach, by the fixed part of each path. */
-const reached = (context: Context) => {
+/** What a caller without rights can reach, by the fixed part of each path. */
+const reached = (context: Context, among = endpoints) => {
   const methods = new Map<string, Set<string>>()
-  for (const endpoint of endpoints) {
+  for (const endpoint of among) {
     if (refusalOf(context, endpoint)) continue
     const path = `${endpoint.central ? 'central/' : ''}${endpoint.path}`.replace(/\/\{.*/, '')
     methods.set(path, (methods.get(path) ?? new Set()).add(endpoint.method))
   }
   return [...methods].map(([path, found]) => `${path} ${[...found].sort().join(' ')}`).sort()
+}
+
+const each = (lines: string[]) =>
+  lines.flatMap(line => {
+    const [path, ...methods] = line.split(' ')
+    return methods.map(method => `${method} ${path}`)
+  })
+
+/** The `advice` says what to do about an endpoint that is not listed here. */
+const expectListed = (found: string[], advice: string, listed: string[]) => {
+  const [open, known] = [each(found), each(listed)]
+  expect(
+    open.filter(endpoint => !known.includes(endpoint)),
+    advice,
+  ).toEqual([])
+  expect(
+    known.filter(endpoint => !open.includes(endpoint)),
+    'These are no longer open. Take them out of the list in this test',
+  ).toEqual([])
 }
 
 const program = caller({ api_client: { id: 1 }, member: { apps: [] } })
@@ -54,7 +73,8 @@ test('whoever has no app and no right reaches only what is meant for everybody o
   const beyond = (context: Context, former: Context) => reached(context).filter(line => !reached(former).includes(line))
 
   expect(reached(program)).toEqual(reached(visitor))
-  expect(reached(visitor)).toEqual([
+  const meant = 'If that is meant, add them to the list in this test'
+  expectListed(reached(visitor), `Anybody can call these, without a login. ${meant}`, [
     'auth/captcha POST',
     'auth/login POST',
     'auth/login2fa POST',
@@ -78,7 +98,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/common/resources/customers/meetings/check-meeting-date POST',
     'modules/common/resources/customers/meetings/date-meetings GET',
   ])
-  expect(beyond(customer, visitor)).toEqual([
+  expectListed(beyond(customer, visitor), `Every customer with a login can call these. ${meant}`, [
     'account/avatar POST',
     'account/customer POST',
     'account/password POST',
@@ -95,92 +115,104 @@ test('whoever has no app and no right reaches only what is meant for everybody o
     'modules/lms/customers/surveys GET PUT',
     'modules/settings GET',
   ])
-  expect(beyond(newcomer, customer)).toEqual([
-    'modules/ciu/customers/meetings GET',
-    'modules/common/activities/tracks POST',
-    'modules/common/cash/expenses GET',
-    'modules/common/core/approval/cycles GET',
-    'modules/common/core/transaction-chains GET',
-    'modules/common/customers GET',
-    'modules/common/customers/categories GET',
-    'modules/common/customers/meetings GET',
-    'modules/common/fm/entries DELETE GET POST',
-    'modules/common/fm/entries/files PUT',
-    'modules/common/fm/entries/folders POST PUT',
-    'modules/common/printable-templates GET POST PUT',
-    'modules/common/resources/approvals PUT',
-    'modules/common/resources/areas GET',
-    'modules/common/resources/branches GET',
-    'modules/common/resources/currency-exchange-rates GET',
-    'modules/common/resources/customers GET',
-    'modules/common/resources/customers/kinds GET',
-    'modules/common/resources/customers/phone_number GET',
-    'modules/common/resources/customers/statuses GET',
-    'modules/common/resources/filters GET',
-    'modules/common/resources/filters/filterable GET',
-    'modules/common/resources/item-categories GET',
-    'modules/common/resources/items GET',
-    'modules/common/resources/items/bulk GET',
-    'modules/common/resources/items/export GET',
-    'modules/common/resources/named-records DELETE GET POST',
-    'modules/common/resources/sales-orders GET PUT',
-    'modules/common/resources/shipping-companies GET',
-    'modules/common/resources/statements/customer-account GET',
-    'modules/common/resources/statements/customer-kind-details GET',
-    'modules/common/resources/statements/customer-kinds GET',
-    'modules/common/resources/suppliers GET POST PUT',
-    'modules/common/resources/suppliers/import POST',
-    'modules/common/resources/tags GET',
-    'modules/common/resources/timers GET',
-    'modules/common/resources/timers/start POST',
-    'modules/common/resources/timers/stop POST',
-    'modules/common/sales/offers GET',
-    'modules/common/sales/offers/groups GET',
-    'modules/common/sales/offers/item-offers GET',
-    'modules/common/sales/scheduled-payments DELETE GET POST PUT',
-    'modules/common/sales/scheduled-payments/bulk POST',
-    'modules/common/sales/scheduled-payments/multi POST',
-    'modules/common/sms/messages GET',
-    'modules/crm/contracts GET',
-    'modules/crm/customer-quotations GET',
-    'modules/crm/member-location-records POST',
-    'modules/pms/requests GET',
-    'modules/prod/requests POST',
-    'modules/real-estates/items GET',
-    'modules/real-estates/items/fields GET',
-    'modules/real-estates/projects GET',
-    'modules/settings GET POST',
-    'modules/settings/third-party/tokens GET',
-    'modules/team/comments DELETE GET POST',
-    'modules/team/members GET',
-    'modules/team/members/appointments GET',
-    'modules/team/members/appointments/check-date POST',
-    'modules/team/members/settings/appointment-availabilities GET POST',
-    'modules/team/members/whatsapp-channel GET',
-    'modules/team/members/whatsapp-channel/chats GET',
-    'modules/team/members/whatsapp-channel/connect POST',
-    'modules/team/members/whatsapp-channel/init POST',
-    'modules/team/members/whatsapp-channel/message POST',
-    'modules/team/members/whatsapp-channel/reset POST',
-    'modules/team/notes DELETE GET POST PUT',
-    'modules/team/teams GET',
-    'modules/team/teams/member GET',
-  ])
+  expectListed(
+    beyond(newcomer, customer),
+    `Every member can call these, whatever apps he has: their address begins with the key of no app, or they name another \`app\`. ${meant}`,
+    [
+      'modules/ciu/customers/meetings GET',
+      'modules/common/activities/tracks POST',
+      'modules/common/cash/expenses GET',
+      'modules/common/core/approval/cycles GET',
+      'modules/common/core/transaction-chains GET',
+      'modules/common/customers GET',
+      'modules/common/customers/categories GET',
+      'modules/common/customers/meetings GET',
+      'modules/common/fm/entries DELETE GET POST',
+      'modules/common/fm/entries/files PUT',
+      'modules/common/fm/entries/folders POST PUT',
+      'modules/common/printable-templates GET POST PUT',
+      'modules/common/resources/approvals PUT',
+      'modules/common/resources/areas GET',
+      'modules/common/resources/branches GET',
+      'modules/common/resources/currency-exchange-rates GET',
+      'modules/common/resources/customers GET',
+      'modules/common/resources/customers/kinds GET',
+      'modules/common/resources/customers/phone_number GET',
+      'modules/common/resources/customers/statuses GET',
+      'modules/common/resources/filters GET',
+      'modules/common/resources/filters/filterable GET',
+      'modules/common/resources/item-categories GET',
+      'modules/common/resources/items GET',
+      'modules/common/resources/items/bulk GET',
+      'modules/common/resources/items/export GET',
+      'modules/common/resources/named-records DELETE GET POST',
+      'modules/common/resources/sales-orders GET PUT',
+      'modules/common/resources/shipping-companies GET',
+      'modules/common/resources/statements/customer-account GET',
+      'modules/common/resources/statements/customer-kind-details GET',
+      'modules/common/resources/statements/customer-kinds GET',
+      'modules/common/resources/suppliers GET POST PUT',
+      'modules/common/resources/suppliers/import POST',
+      'modules/common/resources/tags GET',
+      'modules/common/resources/timers GET',
+      'modules/common/resources/timers/start POST',
+      'modules/common/resources/timers/stop POST',
+      'modules/common/sales/offers GET',
+      'modules/common/sales/offers/groups GET',
+      'modules/common/sales/offers/item-offers GET',
+      'modules/common/sales/scheduled-payments DELETE GET POST PUT',
+      'modules/common/sales/scheduled-payments/bulk POST',
+      'modules/common/sales/scheduled-payments/multi POST',
+      'modules/common/sms/messages GET',
+      'modules/crm/contracts GET',
+      'modules/crm/customer-quotations GET',
+      'modules/crm/member-location-records POST',
+      'modules/pms/requests GET',
+      'modules/prod/requests POST',
+      'modules/real-estates/items GET',
+      'modules/real-estates/items/fields GET',
+      'modules/real-estates/projects GET',
+      'modules/settings GET POST',
+      'modules/settings/third-party/tokens GET',
+      'modules/team/comments DELETE GET POST',
+      'modules/team/members GET',
+      'modules/team/members/appointments GET',
+      'modules/team/members/appointments/check-date POST',
+      'modules/team/members/settings/appointment-availabilities GET POST',
+      'modules/team/members/whatsapp-channel GET',
+      'modules/team/members/whatsapp-channel/chats GET',
+      'modules/team/members/whatsapp-channel/connect POST',
+      'modules/team/members/whatsapp-channel/init POST',
+      'modules/team/members/whatsapp-channel/message POST',
+      'modules/team/members/whatsapp-channel/reset POST',
+      'modules/team/notes DELETE GET POST PUT',
+      'modules/team/teams GET',
+      'modules/team/teams/member GET',
+    ],
+  )
 })
+
+const withoutRight =
+  'Everybody with the app can call these, without any right. Name the right that each needs: `rights: { delete: … }` of ' +
+  'its resource, or `can` of the endpoint. If none is needed, add them to the list in this test'
 
 /**
  * What a member with every app but no right can change: the documents that are the work of an app, and records whose own
- * rule says who may change them. Any other endpoint that changes something needs `can` or `carriers`.
+ * rule says who may change them. Any other endpoint that changes something needs `can` or `carriers`. What belongs to a
+ * member needs a right only where it is deleted.
  */
 test('whoever has only apps changes what is his own, and nothing that all share', () => {
   const apps = Object.values<AppEntry>(appRegistry).map(({ key }) => key)
   const worker = caller({ tenant: { apps }, user: {}, member: { apps }, can: () => false })
   const changing = (line: string) => line.replace(/( \w+)+$/, methods => methods.replace(/ GET\b/, ''))
-  const changed = reached(worker)
+  const changed = reached(
+    worker,
+    endpoints.filter(({ method, ofMember }) => !ofMember || method === 'DELETE'),
+  )
     .filter(line => !reached(newcomer).includes(line))
     .map(changing)
     .filter(line => line.includes(' '))
-  expect(changed).toEqual([
+  expectListed(changed, withoutRight, [
     'modules/common/cash/receipts DELETE POST PUT',
     'modules/common/meetings DELETE POST',
     'modules/common/resources/customers POST',
@@ -200,13 +232,10 @@ test('whoever has only apps changes what is his own, and nothing that all share'
     'modules/crm/contracts POST PUT',
     'modules/crm/contracts/templates POST PUT',
     'modules/crm/customer-quotations POST PUT',
-    'modules/crm/leads POST',
     'modules/crm/leads/import POST',
     'modules/crm/meetings/rooms POST',
     'modules/crm/member-location-records POST',
-    'modules/crm/projects POST PUT',
     'modules/crm/projects/import POST',
-    'modules/crm/supplier-quotations POST PUT',
     'modules/ga/accounts/generate POST',
     'modules/ga/journals DELETE POST PUT',
     'modules/general-finances/payments POST',
@@ -232,6 +261,44 @@ test('whoever has only apps changes what is his own, and nothing that all share'
     'modules/wsm/requests DELETE POST PUT',
     'modules/wsm/transactions DELETE POST PUT',
   ])
+})
+
+test('every report asks for a right', () => {
+  const open = endpoints.filter(({ path, can = [] }) => /\/reports\//.test(path) && !can.length)
+  expect(
+    open.map(({ path }) => path),
+    'Everybody with the app can read these. Name a right: `can`',
+  ).toEqual([])
+})
+
+/** Rights that companies can give, but that nothing depends on. */
+const unasked = [
+  'gf_modify_categories',
+  'opsi_view_reports',
+  'pos_create_orders',
+  'social_media_modify_resources',
+  'team_view_teams',
+  'tm_view_resources',
+  'tm_view_task_groups',
+]
+
+test('every right of an app is asked for by the server', () => {
+  const sources = import.meta.glob<string>(
+    ['../**/*.ts', '../../contract/*.ts', '!../**/{*.test,seed,bench}.ts', '!../testing/**', '!../../contract/apps.ts'],
+    { query: '?raw', import: 'default', eager: true },
+  )
+  const code = Object.values(sources).join('\n')
+  const built = [...code.matchAll(/`([a-z]\w*\$\{[^`]+)`/g)].map(
+    ([, text]) => new RegExp(`^${text.replace(/\$\{[^}]*\}/g, '\\w+')}$`),
+  )
+  const forgotten = Object.values<AppEntry>(appRegistry)
+    .flatMap(appPermissionKeys)
+    .filter(key => !key.endsWith('_view_others_reports') && !code.includes(`'${key}'`))
+    .filter(key => !built.some(pattern => pattern.test(key)))
+  expect(
+    forgotten.filter(key => !unasked.includes(key)),
+    'No code of the server asks for these rights, so nothing is closed to who lacks them. Name them in `rights` or `can`',
+  ).toEqual([])
 })
 
 test('a company with just the app of an endpoint can give the right that it asks for', () => {

@@ -40,6 +40,10 @@ export interface Endpoint extends Access {
   largestBody?: number
   /** Most entries for these lists of the body, where a thousand is not enough. */
   longerLists?: Record<string, number>
+  /** Creates or changes what belongs to a member, and nothing that all share. */
+  ofMember?: boolean
+  /** Of an import, the columns that it reads. */
+  columns?: readonly string[]
   /** File and line, known only to `npm run routes`. */
   madeAt?: string
   /** The names that its app gives to fields. */

@@ -8,9 +8,11 @@ type Row = Record<string, any>
 type Change = [old: unknown, new: unknown]
 export type Changes = Record<string, Change>
 
+/** An app that tells more than a change adds its names here, so that nobody waits for an event that never comes. */
+export type EventName = 'created' | 'updated' | 'deleted' | 'approved' | 'declined' | 'checked_in' | 'checked_out'
+
 export interface RecordEvent {
-  /** "created", "updated", "deleted", or a name that the app has chosen. */
-  name: string
+  name: EventName
   table: PgTable
   /** The full record without its secrets; for a deleted record only its row. */
   record: Row

@@ -5,7 +5,7 @@ import type { Context } from './context'
 import { asDay } from './dates'
 import { asList, asNumber } from './query'
 import { invalid, Refusal } from './refusal'
-import { fieldLabel, knownLabel, type Locale, type Words } from './texts'
+import { headingOf, knownLabel, type Locale, type Words } from './texts'
 
 type Plain = string | number | boolean | Date | null | undefined
 
@@ -119,16 +119,8 @@ const cellOf = (reader: Reader, record: Record<string, any>, { key, value, day, 
   return own?.[locale === 'ar' ? 1 : 0] ?? knownLabel(locale, found) ?? found
 }
 
-/** Developers easily overlook a heading that is only the name of a field. */
-const tellUnnamed = (word: string) =>
-  console.error(
-    `The spreadsheet column "${word}" has no name. Give it a text in client/locales/en/shared.json and ar/shared.json, ` +
-      'or in the `fieldNames` of its app.',
-  )
-
 const headsOf = (locale: Locale, columns: SheetColumn<any>[]) => {
-  const named = (name: string | LocalText) =>
-    typeof name === 'string' ? fieldLabel(locale, name, tellUnnamed) : name[locale]
+  const named = (name: string | LocalText) => (typeof name === 'string' ? headingOf(locale, name) : name[locale])
   const titles = columns.map(({ key, label }) => named(label ?? key))
   const groups = columns.map(({ group }) => group && named(group))
   if (!groups.some(Boolean)) return [titles]

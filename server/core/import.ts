@@ -2,11 +2,11 @@ import { plainLetters } from '@contract/letters'
 import { done } from './answers'
 import type { LocalText } from './columns'
 import type { Context } from './context'
-import { post, type Access } from './endpoint'
+import { post, type Access, type Endpoint } from './endpoint'
 import { storeOnce } from './once'
 import { invalid, Refusal, type FieldErrors } from './refusal'
 import { readSpreadsheet } from './spreadsheet'
-import { defineTexts, fieldLabel, filled, say, type Locale } from './texts'
+import { defineTexts, fieldLabel, filled, headingOf, say, type Locale } from './texts'
 
 const texts = defineTexts({
   namesakes: [
@@ -76,7 +76,7 @@ const plain = (value: unknown) => plainLetters(String(value ?? '').trim())
 const cellText = (cell: unknown) =>
   cell instanceof Date ? cell.toISOString().replace(/(T00:00:00.000)?Z$/, '') : String(cell ?? '').trim()
 
-const labelled = (key: string): OwnColumn => ({ key, name: { en: fieldLabel('en', key), ar: fieldLabel('ar', key) } })
+const labelled = (key: string): OwnColumn => ({ key, name: { en: headingOf('en', key), ar: headingOf('ar', key) } })
 
 const rowsOf = <Column extends string>(
   locale: Locale,
@@ -168,8 +168,9 @@ const readRows = async <Column extends string, Given>(
 export const spreadsheetImport = <const Column extends string, Given>(
   path: string,
   { required, optional = [], ownColumns, reader, into, ...access }: ImportOptions<Column, Given>,
-) =>
-  post(
+): Endpoint => ({
+  columns: [...required, ...optional],
+  ...post(
     path,
     async outer => {
       const sheet = await readSpreadsheet(outer.body.file)
@@ -192,7 +193,8 @@ export const spreadsheetImport = <const Column extends string, Given>(
       })
     },
     { ...access, ownTransactions: true, largestBody: 10 * 2 ** 20 },
-  )
+  ),
+})
 
 type Name = string | number | LocalText | null | undefined
 

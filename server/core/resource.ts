@@ -84,6 +84,7 @@ export const resource = <
   const accepted = {
     ...(hasDocument && { largestBody: bodySizes.document }),
     ...(options.lines && takingLines(...Object.keys(options.lines))),
+    ...(options.member && { ofMember: true }),
   }
   const changing = { ...changingBy(rights.update), ...accepted }
   const one = `${path}/{id}`

@@ -195,6 +195,16 @@ export const fieldLabel = (locale: Locale, field: string, unnamed?: (word: strin
     .join(' - ')
 }
 
+/** Developers easily overlook a heading that is only the name of a field. */
+const tellUnnamed = (word: string) =>
+  console.error(
+    `The spreadsheet column "${word}" has no name. Give it a text in client/locales/en/shared.json and ar/shared.json, ` +
+      'or in the `fieldNames` of its app.',
+  )
+
+/** The heading of a field's column in spreadsheets. */
+export const headingOf = (locale: Locale, field: string) => fieldLabel(locale, field, tellUnnamed)
+
 /** A refusal for `customer_id` speaks of the customer, because that is what the picker asks for. */
 const refusedLabel = (locale: Locale, field: string) => {
   const record = field.replace(/_ids?$/, '')

@@ -3,6 +3,7 @@ import { integer, text } from 'drizzle-orm/pg-core'
 import { randomUUID } from 'node:crypto'
 import { ofBranch } from '../core/branch-numbers'
 import { day, money, quantity, ref, table } from '../core/columns'
+import { spreadsheetImport } from '../core/import'
 import { linesOf } from '../core/lines'
 import { one, record, type Field } from '../core/record'
 import { report } from '../core/report'
@@ -21,9 +22,10 @@ export const papers = table(
     client: text().notNull(),
     total: money().notNull(),
     issued_on: day().notNull(),
+    code: text(),
     search_text: searchText(),
   },
-  { model: 'Test\\Paper' },
+  { model: 'Test\\Paper', unique: [['code']] },
 )
 
 const member = one('member_id', () => shortMember)
@@ -79,13 +81,22 @@ export const bills = resource('modules/invoices/bills', billRecord, {
   },
 })
 
+const paperResource = resource('modules/invoices/papers', record(papers, { member, version }), {
+  fields: ['member_id', 'client', 'total', 'issued_on', 'code'],
+  member: 'member_id',
+  where: { date_range: (value, context) => during(papers.issued_on, value, context) },
+})
+
 export const paperEndpoints = [
   postByVisitors('modules/invoices/paper-requests', ({ body }) => ({ data: [body.client, randomUUID()] })),
   ...bills,
-  ...resource('modules/invoices/papers', record(papers, { member, version }), {
-    fields: ['member_id', 'client', 'total', 'issued_on'],
-    member: 'member_id',
-    where: { date_range: (value, context) => during(papers.issued_on, value, context) },
+  ...paperResource,
+  spreadsheetImport('modules/invoices/papers/import', {
+    required: ['client', 'total', 'date', 'code'],
+    reader:
+      async ({ member }) =>
+      cells => ({ ...cells, issued_on: cells.date, member_id: member!.id }),
+    into: paperResource,
   }),
   report(
     'modules/invoices/reports/papers',

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm'
+import { and, eq, ne } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { done } from '../answers'
 import { nextNumber, storedDocument, workingBranch } from '../branch-numbers'
@@ -63,9 +63,27 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
   const { table } = type
   const { fields } = options
   const kinds = Object.entries(options.lines ?? {})
+  const { unique = [] } = tables.get(table)!
+  const storedTogether = options.apart && !unique.flat().some(name => fields.includes(name))
 
   const tell = async (context: Context, event: Omit<Parameters<typeof raise>[1], 'table'>) => {
     if (options.events !== false) await raise(context, { ...event, table })
+  }
+
+  /**
+   * Names the values that another record has already, where no two may have the same. The database would refuse them too,
+   * but a spreadsheet must hear it for each row.
+   */
+  const taken = async ({ db }: Context, values: AnyRow, before?: AnyRow) => {
+    const all: AnyRow = { ...before, ...values }
+    const errors: FieldErrors = {}
+    for (const names of unique) {
+      if (!differ(values, before, ...names) || names.some(name => all[name] === undefined || all[name] === null))
+        continue
+      const same = names.map(name => eq(columns[name], all[name]))
+      if (await db.$count(table, and(...same, before && ne(columns.id, before.id)))) errors[names.at(-1)!] = 'taken'
+    }
+    return errors
   }
 
   /** Reads and checks what a request says of a record and its lines. */
@@ -84,7 +102,8 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     }
     if (values && !Object.keys(errors).length) {
       await options.complete?.(context, values, before, lines, former)
-      Object.assign(errors, await options.check?.(context, Object.freeze({ ...values }), before, lines, former))
+      const refused = await options.check?.(context, Object.freeze({ ...values }), before, lines, former)
+      Object.assign(errors, await taken(context, values, before), refused)
     }
     if (!values || Object.keys(errors).length) throw invalid(errors)
 
@@ -203,7 +222,7 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     for (const [index, body] of bodies.entries())
       await trying(index, async () => {
         const asked = { ...context, query: {}, body: { ...body } }
-        if (options.apart && !body.id) return waiting.push({ ...(await prepare(asked)), index })
+        if (storedTogether && !body.id) return waiting.push({ ...(await prepare(asked)), index })
         // A row that names only what the record has already leaves it untouched.
         const isPlain = Object.keys(body).every(name => name === 'id' || fields.includes(name))
         const saved = await (body.id ? alter(asked, body.id, fields, asked.body, isPlain) : add(asked))

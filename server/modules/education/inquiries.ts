@@ -4,7 +4,7 @@ import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { del, put } from '../../core/endpoint'
-import { changingTables, raise } from '../../core/events'
+import { changingTables, raise, type EventName } from '../../core/events'
 import { asId } from '../../core/query'
 import { one, record, withheld, type AnyRow, type RecordFrom } from '../../core/record'
 import { notFound, Refusal } from '../../core/refusal'
@@ -87,7 +87,7 @@ changingTables.add(inquiries)
 changingTables.add(inquiryComments)
 
 /** Raises no event for an anonymous inquiry, because the audit log would show the student's name. */
-const tellOfStudent = async (context: Context, name: string, row: InquiryRow, before?: InquiryRow) => {
+const tellOfStudent = async (context: Context, name: EventName, row: InquiryRow, before?: InquiryRow) => {
   if (row.anonymous || before?.anonymous) return
   const [record] = await inquiryRecord.complete(context, [row])
   await raise(context, { name, table: inquiries, record, before, after: before && row })

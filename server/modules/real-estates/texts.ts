@@ -54,4 +54,6 @@ export const fieldNames: Record<string, Words> = {
   is_public_contact_info: wordsOf('real_estates.contact_info_visibility'),
   operation_company: wordsOf('shared.company'),
   owner_phone_number: wordsOf('shared.owner_phone'),
+  from_space_size: ['Smallest Unit Size', 'أصغر مساحة للوحدات'],
+  to_space_size: ['Largest Unit Size', 'أكبر مساحة للوحدات'],
 }
