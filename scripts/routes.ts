@@ -21,6 +21,6 @@ const routes = [...endpoints]
   })
   .filter(texts => texts.some(text => text.replace(/\{\w+\}/g, '{}').includes(wanted)))
 const widths = [0, 1].map(place => Math.max(...routes.map(texts => texts[place].length)))
-for (const [route, file, asked] of routes)
-  console.log(`${route.padEnd(widths[0])}  ${file.padEnd(widths[1])}  ${asked}`)
-process.exit(routes.length ? 0 : 1)
+const lines = routes.map(([route, file, asked]) => `${route.padEnd(widths[0])}  ${file.padEnd(widths[1])}  ${asked}\n`)
+// Whoever reads by a pipe may be slower than this process, which must not end before.
+process.stdout.write(lines.join(''), () => process.exit(routes.length ? 0 : 1))

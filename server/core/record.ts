@@ -178,6 +178,14 @@ export const dealt = <V>(rows: { id?: unknown }[], values: [id: unknown, value: 
 /** Hides a column in this form of the record. */
 export const withheld: Field<undefined> = (_context, rows) => rows.map(() => undefined)
 
+/** Hides every column but these, also those that the table gets later. For short forms to which others add fields. */
+export const withheldBut = <T extends PgTable, const K extends ColumnName<T>>(table: T, names: readonly K[]) =>
+  Object.fromEntries(
+    Object.keys(getTableColumns(table))
+      .filter(name => !names.includes(name as K))
+      .map(name => [name, withheld]),
+  ) as Record<Exclude<ColumnName<T>, K | 'tenant_id'>, typeof withheld>
+
 /**
  * For each row, whether it fails the rule, such as "the caller may change it". If the rule returns no condition, all
  * rows pass.

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { papers } from '../testing/papers'
 import { company } from '../testing/suite'
 import { notFound, unlessRefused } from './refusal'
+import { resource } from './resource'
 
 const areas = 'modules/common/resources/areas'
 
@@ -142,4 +144,11 @@ test('tenants never see or touch records of each other', async () => {
   )
   const stolen = await other.visitor.get(areas, { authorization: `Bearer ${one.owner.token}` })
   expect(stolen.status).toBe(401)
+})
+
+test('rights that tell own records from others need to know whose a record is', () => {
+  const right = { own: 'crm_leads_delete', all: 'crm_leads_delete_all' } as const
+  const described = (options: object) => () => resource('modules/crm/papers', papers, { fields: [], ...options })
+  expect(described({ rights: { view: right } })).toThrow('`member` must name')
+  expect(described({ rights: { delete: { led: right.own, all: right.all } } })).toThrow('`member` must name')
 })

@@ -32,6 +32,19 @@ export const keysOf = (right?: Right) => {
 }
 const keysForAll = (right?: Right) => (isSplit(right) ? [right.all].flat() : [])
 
+/** Rights that tell own records from others' would open everybody's, if nothing said whose a record is. */
+const refuseOwnerless = ({ path, columns, options }: Described) => {
+  const { rights = {}, member, author = 'member_id', scope } = options
+  for (const action of ['view', 'update', 'delete'] as const) {
+    const right = rights[action]
+    const limits = action === 'view' || (isSplit(right) && 'led' in right)
+    if (isSplit(right) && !member && !(limits ? scope : author in columns))
+      throw new Error(
+        `${path}: \`rights.${action}\` tells own records from others', so \`member\` must name their column`,
+      )
+  }
+}
+
 /** A refusal by the record above means that nothing below it can be changed. */
 const noneAfterRefusal = (refusal: unknown): SQL => {
   if (refusal instanceof Refusal) return sql`false`
@@ -39,7 +52,9 @@ const noneAfterRefusal = (refusal: unknown): SQL => {
 }
 
 /** Which rows of a resource the caller can see, change and delete. */
-export const accessTo = ({ path, type, columns, options }: Described) => {
+export const accessTo = (described: Described) => {
+  refuseOwnerless(described)
+  const { path, type, columns, options } = described
   const { table } = type
   const { rights = {} } = options
 

@@ -5,7 +5,8 @@ import { users } from './tables'
 
 type Row = typeof users.$inferSelect
 
-export const fullName = ({ first_name, last_name }: Row) => `${first_name} ${last_name}`.trim()
+export const fullName = ({ first_name, last_name }: Pick<Row, 'first_name' | 'last_name'>) =>
+  `${first_name} ${last_name}`.trim()
 
 /** The same for use in a query that reads `users`. */
 export const userName = sql<string>`concat_ws(' ', ${users.first_name}, ${users.last_name})`

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { meetNeeds, metNeeds } from '../../core/needs'
 import { pauseQueues, resumeQueues } from '../../core/queue'
 import type { Answer, Caller } from '../../testing/company'
+import { customer } from '../../testing/crm'
 import { inRequest } from '../../testing/request'
 import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
@@ -62,6 +63,17 @@ test('a customer is kept with contacts that keep their ids, one of them primary,
     starts_at: '2026-01-01',
   })
   expect(await inDollars()).toBe(200)
+})
+
+test('records that name a customer tell nothing of what is noted about him', async () => {
+  const here = await company()
+  const noted = { notes: 'Pays late', rating: 2, birthday: '1990-03-05' }
+  const id = await customer(here, 'Sunrise School', undefined, noted)
+  expect((await here.owner.get(`${at}/${id}`)).body.data).toMatchObject(noted)
+  const area = await here.owner.create('modules/common/resources/areas', { name: 'Dokki', country_code: 'EG' })
+  const project = await here.owner.create('modules/crm/projects', { name: 'Hall', area_id: area.id, customer_id: id })
+  expect(project.customer).toMatchObject({ id, company_name: 'Sunrise School' })
+  for (const name of [...Object.keys(noted), 'custom']) expect(project.customer).not.toHaveProperty(name)
 })
 
 test('a customer is found by a number however it is written, by people and by searchable fields', async () => {

@@ -1,17 +1,15 @@
 import { customerSheetColumns, type CustomerSheetColumn } from '@contract/customers'
-import { eq, isNull } from 'drizzle-orm'
 import type { LocalText } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { finderOf, named, readerOf, spreadsheetImport, type Cells } from '../../core/import'
 import type { AnyRow } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { fieldLabel } from '../../core/texts'
-import { users } from '../auth/tables'
 import { placeReader } from '../central/places'
 import { currencies, industries } from '../central/tables'
 import { ownCells } from '../common/own-fields'
 import { areas } from '../common/tables'
-import { members } from '../team/tables'
+import { memberFinder } from '../team/finder'
 import { customersPath, importedCustomers } from './changes'
 import { contactsIn } from './contact-cells'
 import { defaultCountry, plainNumber } from './contacts'
@@ -36,7 +34,7 @@ const plainPart = async ({ db }: Context): Promise<Part> => {
 
   return (cells, wrong) => ({
     ...Object.fromEntries([
-      ...Object.entries(plainFields).map(([column, field]) => [field, cells[column as CustomerSheetColumn]]),
+      ...plainFields.map(([column, field]) => [field, cells[column]]),
       ...worded.map(read => read(cells)),
     ]),
     referral: cells.referral || 'Other',
@@ -93,13 +91,8 @@ const classPart = async ({ db }: Context): Promise<Part> => {
   }
 }
 
-const memberPart = async ({ db }: Context): Promise<Part> => {
-  const staff = await db
-    .select({ id: members.id, email: users.email, first: users.first_name, last: users.last_name })
-    .from(members)
-    .innerJoin(users, eq(users.id, members.user_id))
-    .where(isNull(members.deleted_at))
-  const memberNamed = finderOf(staff, ({ email, first, last }) => [email, `${first} ${last}`])
+const memberPart = async (context: Context): Promise<Part> => {
+  const memberNamed = await memberFinder(context)
   return (cells, wrong) => ({ member_id: named(cells, 'member', memberNamed, wrong)?.id })
 }
 

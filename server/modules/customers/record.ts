@@ -1,7 +1,7 @@
 import { and, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { idsOf, linked, many, one, only, record, withheld, type Field, type RecordFrom } from '../../core/record'
+import { idsOf, linked, many, one, only, record, withheldBut, type Field, type RecordFrom } from '../../core/record'
 import { portalUser } from '../auth/users'
 import { countryField, stateField } from '../central/places'
 import { industries } from '../central/tables'
@@ -72,14 +72,20 @@ export const customerRecord = record(customers, {
   is_of_others: isOfOthers,
 })
 
-/** A customer inside documents, and for members who do not look after him: without the notes about the person. */
-export const shortCustomer = record(customers, {
-  ...shortFields,
-  notes: withheld,
-  custom: withheld,
-  rating: withheld,
-  birthday: withheld,
-})
+/** What everybody learns who reads an order, a call or a task for the customer. Notes about the person are not part of it. */
+// prettier-ignore
+const toldToAll = [
+  'id', 'created_at', 'updated_at', 'company_name', 'company_state', 'root_type', 'type', 'user_id', 'member_id', 'creation_method',
+  'status_id', 'sub_status_id', 'kind_id', 'sub_kind_id', 'category_id', 'industry_id',
+  'country_code', 'state_id', 'area_id', 'address', 'location', 'website',
+  'gender', 'national_id', 'profession', 'client_code', 'record_number', 'tax_card_number',
+  'referral', 'costing_type', 'cost', 'marketing_provider', 'campaign_name', 'brick_name', 'class', 'adoption_class',
+  'currency', 'payment_amount_limit', 'payment_days_limit', 'payment_amount_extend', 'payment_days_extend',
+  'lms', 'first_call_id', 'last_call_id', 'first_order_id', 'crm_progress', 'crm_progress_type',
+] as const
+
+/** A customer inside documents, and for members who do not look after him. */
+export const shortCustomer = record(customers, { ...shortFields, ...withheldBut(customers, toldToAll) })
 
 /**
  * The customer inside records that may be read by members who may not open him: they learn his name, but not how to

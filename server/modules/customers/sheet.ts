@@ -5,32 +5,6 @@ import { contactCells } from './contact-cells'
 import { fieldDefinitions, keyOf } from './fields'
 import type { Customer } from './record'
 
-/** Fields that a spreadsheet contains unchanged, by the name of their column. */
-export const plainFields = {
-  company_name: 'company_name',
-  address: 'address',
-  location: 'location',
-  website: 'website',
-  referral: 'referral',
-  cost: 'cost',
-  marketing_provider: 'marketing_provider',
-  campaign: 'campaign_name',
-  brick_name: 'brick_name',
-  customer_class: 'class',
-  customer_adoption_class: 'adoption_class',
-  rating: 'rating',
-  client_code: 'client_code',
-  record_number: 'record_number',
-  tax_card_number: 'tax_card_number',
-  national_id: 'national_id',
-  birthday: 'birthday',
-  profession: 'profession',
-  currency: 'currency',
-  payment_amount_limit: 'payment_amount_limit',
-  payment_days_limit: 'payment_days_limit',
-  notes: 'notes',
-} as const satisfies Partial<Record<CustomerSheetColumn, keyof Customer>>
-
 /** Fields whose values appear as words. For each value, the name of its text. */
 export const wordedFields = {
   company_state: { field: 'company_state', text: (state: string) => `company_state_${state}` },
@@ -42,10 +16,8 @@ export const wordedFields = {
   },
 } as const
 
-const otherValues: Record<
-  Exclude<CustomerSheetColumn, keyof typeof plainFields | keyof typeof wordedFields>,
-  (customer: Customer, locale: Locale) => unknown
-> = {
+/** Columns with something else than a field of the customer. */
+const madeOf = {
   id: ({ id }) => id,
   ...contactCells,
   status: ({ status }, locale) => status?.name[locale],
@@ -60,11 +32,28 @@ const otherValues: Record<
   province: ({ state }) => state?.name,
   area: ({ area }) => area?.locale_name,
   created_at: ({ created_at }) => created_at,
-}
+} satisfies Partial<Record<CustomerSheetColumn, (customer: Customer, locale: Locale) => unknown>>
+
+/** Fields whose columns have other names than they. */
+const renamed = {
+  campaign: 'campaign_name',
+  customer_class: 'class',
+  customer_adoption_class: 'adoption_class',
+} as const
+
+type PlainColumn = Exclude<CustomerSheetColumn, keyof typeof madeOf | keyof typeof wordedFields>
+
+const isPlain = (column: CustomerSheetColumn): column is PlainColumn => !(column in madeOf || column in wordedFields)
+/** If a column is no field of the customer, this is an error of types: `madeOf` must say what it contains. */
+const fieldOf = (column: PlainColumn): keyof Customer =>
+  column in renamed ? renamed[column as keyof typeof renamed] : (column as Exclude<PlainColumn, keyof typeof renamed>)
+
+/** All other columns contain a field unchanged, also when they are read from a spreadsheet. */
+export const plainFields = customerSheetColumns.filter(isPlain).map(column => [column, fieldOf(column)] as const)
 
 const valueOf = (column: CustomerSheetColumn, locale: Locale) => (customer: Customer) => {
-  if (column in plainFields) return customer[plainFields[column as keyof typeof plainFields]]
-  if (!(column in wordedFields)) return otherValues[column as keyof typeof otherValues](customer, locale)
+  if (isPlain(column)) return customer[fieldOf(column)]
+  if (!(column in wordedFields)) return madeOf[column as keyof typeof madeOf](customer, locale)
   const { field, text } = wordedFields[column as keyof typeof wordedFields]
   return fieldLabel(locale, text(customer[field]))
 }
