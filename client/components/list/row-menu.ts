@@ -1,7 +1,9 @@
+import type { PermissionKey } from '@contract/apps'
 import type { DropdownOption } from 'naive-ui'
 import { h, shallowReactive, toRaw, type Component } from 'vue'
 import type { AnyRecord } from '@/core/crud'
 import { t } from '@/core/i18n'
+import { useAuthStore } from '@/core/stores/auth'
 import type { Cell } from './columns'
 
 export interface RowAction<Row = AnyRecord> {
@@ -27,6 +29,12 @@ export const openingActions = <Row extends { is_of_others?: boolean }>(
   { label: 'shared.edit', icon: 'la-pen', shown: row => !row.is_of_others && mayChange(row), run },
   { label: 'shared.view', icon: 'la-eye', shown: row => row.is_of_others, run },
 ]
+
+/** Where the server has `rights: { delete: { own, all } }`: whether the menu offers to delete a row. */
+export const ownOrAll =
+  (own: PermissionKey, all: PermissionKey) =>
+  ({ is_of_others }: { is_of_others?: boolean }) =>
+    useAuthStore().$can(...(is_of_others ? [all] : [own, all]))
 
 /** For lists with several kinds of records. */
 export type AnyRowAction = RowAction<any>

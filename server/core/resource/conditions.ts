@@ -1,5 +1,5 @@
 import { isTruthy } from '@contract/values'
-import { and, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
+import { and, gte, inArray, isNull, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { markOf } from '../columns'
 import type { Context } from '../context'
@@ -43,13 +43,23 @@ export const byTextOf = (reference: PgColumn, columns: PgColumn[]) => (text: unk
   return found && sql`${reference} in (select id from ${columns[0].table} where ${found})`
 }
 
+/** The first and the last moment or day of a range, as this column stores them. */
+const bordersOf = ({ columnType }: PgColumn, value: unknown, context: Context) =>
+  asList(value).map((border, index) =>
+    columnType === 'PgDateString' ? asDay(border, context) : asBorder(border, context, index > 0),
+  )
+
 /** The column lies between two moments or days, including the last one. A single one is the beginning. */
 export const during = (column: PgColumn, value: unknown, context: Context): SQL | undefined => {
-  const ofDays = column.columnType === 'PgDateString'
-  const [from, to] = asList(value).map((border, index) =>
-    ofDays ? asDay(border, context) : asBorder(border, context, index > 0),
-  )
+  const [from, to] = bordersOf(column, value, context)
   return and(from ? gte(column, from) : undefined, to ? lte(column, to) : undefined)
+}
+
+/** What lasts from one column to the other does so at some time of the range. Without an end it still goes on. */
+export const running = (start: PgColumn, end: PgColumn, value: unknown, context: Context): SQL | undefined => {
+  const [from, to] = bordersOf(start, value, context)
+  const lasts = from ? or(gte(end, from), end.notNull ? undefined : isNull(end)) : undefined
+  return and(lasts, to ? lte(start, to) : undefined)
 }
 
 /** The branch that the query asks for, or otherwise the one of the request's header. "all" stands for every branch. */

@@ -5,11 +5,9 @@ import { and, desc, eq, gte, isNotNull, lte, ne, notInArray, type SQL } from 'dr
 import type { Purpose } from '../../core/access'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
-import { asDay } from '../../core/dates'
-import { asList } from '../../core/query'
 import { outside, record, type Field, type RecordFrom } from '../../core/record'
 import { Refusal, type FieldErrors } from '../../core/refusal'
-import { enteredBy, resource } from '../../core/resource'
+import { enteredBy, resource, running } from '../../core/resource'
 import { declinedRecords } from '../approvals/record'
 import { executes, hrPath, orderKind } from '../people'
 import { workCalendar } from './calendar'
@@ -175,21 +173,14 @@ const faultOfPeriod = async (context: Context, row: AbsenceRow): Promise<FieldEr
     return { absent_starts_at: texts.other_absence }
 }
 
-/** Absences with a day in the range, including those that began before it. */
-const meetingRange = (range: unknown, context: Context) => {
-  const [first, last] = asList(range).map(border => asDay(border, context))
-  return and(
-    first ? gte(absences.absent_ends_at, first) : undefined,
-    last ? lte(absences.absent_starts_at, last) : undefined,
-  )
-}
-
 const right = 'hr_view_absences'
 
 export const absenceResource = resource(path, absenceRecord, {
   fields: ['type', 'vacation_type', 'absent_starts_at', 'absent_ends_at', 'reason', 'apply_status', 'apply_notes'],
   filters: ['employee_id'],
-  where: { date_range: meetingRange },
+  where: {
+    date_range: (range, context) => running(absences.absent_starts_at, absences.absent_ends_at, range, context),
+  },
   scope,
   order: [desc(absences.absent_starts_at), desc(absences.id)],
   // Whoever has to approve an absence can read it, even without the right to the page.

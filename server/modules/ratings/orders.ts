@@ -1,11 +1,11 @@
-import { and, eq, gt, gte, isNull, lte, sql, type SQL } from 'drizzle-orm'
+import { and, eq, gt, isNull, sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { asBorder, now } from '../../core/dates'
+import { now } from '../../core/dates'
 import { onRecordEvent } from '../../core/events'
-import { asIds, asList } from '../../core/query'
+import { asIds } from '../../core/query'
 import { linked, record, tie, type RecordFrom } from '../../core/record'
-import { resource } from '../../core/resource'
+import { resource, running } from '../../core/resource'
 import { employees } from '../people/tables'
 import { shortMember } from '../team/members'
 import { members } from '../team/tables'
@@ -28,11 +28,8 @@ const orderRecord = record(ratingOrders, {
 export type HrRatingOrder = RecordFrom<typeof orderRecord>
 
 /** Orders whose period overlaps the requested one. */
-export const inPeriod = (range: unknown, context: Context) => {
-  const [from, to] = asList(range)
-  const [first, last] = [asBorder(from, context, false), asBorder(to, context, true)]
-  return and(first && gte(ratingOrders.ends_at, first), last && lte(ratingOrders.starts_at, last))
-}
+export const inPeriod = (range: unknown, context: Context) =>
+  running(ratingOrders.starts_at, ratingOrders.ends_at, range, context)
 
 const rated = [
   [ratingOrders.rate_kra, employeeKras],
