@@ -57,7 +57,7 @@ test('each right of a chain needs the one before it, and a change takes away all
   expect(control(`shared.${chain[0]}`)).toBeNull()
 })
 
-test('a new key replaces the old one in the list, and rights are saved without the key', async () => {
+test('a new key replaces the old one in the list, and rights are saved without the key, unless others have changed them', async () => {
   const base = 'modules/settings/api/clients'
   const { sent } = fakeServer({
     [`POST ${base}/3/regenerate`]: { data: { id: 3, private_key: 'new' } },
@@ -66,7 +66,8 @@ test('a new key replaces the old one in the list, and rights are saved without t
   const store = useApiSettingsStore()
   store.clients.data = [{ id: 3, private_key: 'old', permissions: [] }] as any
   await store.regenerateClient({ id: 3 })
-  await store.updateClientPermissions({ id: 3, private_key: 'new', permissions: ['access_crm'] })
+  const changes = { permissions: ['access_crm'], unchanged_since: '2026-03-01' }
+  await store.updateClientPermissions({ id: 3, private_key: 'new', ...changes })
   expect(store.clients.data).toEqual([{ id: 3, private_key: 'new', permissions: ['access_crm'] }])
-  expect(sent[1].data).toEqual({ permissions: ['access_crm'] })
+  expect(sent[1].data).toEqual(changes)
 })

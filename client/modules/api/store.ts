@@ -18,9 +18,9 @@ export const useApiSettingsStore = appStore(
   ({ clients, provider_events: events }) => ({
     generateClient: (payload: AnyRecord = {}) => clients.store(payload),
     regenerateClient: ({ id }: { id: Id }) => clients.at(`/${id}/regenerate`).store(),
-    /** Only the rights are sent; the key stays on the server. */
-    updateClientPermissions: ({ id, permissions }: { id: Id; private_key?: string; permissions: string[] }) =>
-      clients.at(`/${id}/permissions`).update({ permissions }),
+    /** The key stays on the server. */
+    updateClientPermissions: ({ id, private_key: _, ...changes }: AnyRecord) =>
+      clients.at(`/${id}/permissions`).update(changes),
 
     fetchProviderEvents: (provider_id: Id, params: AnyRecord = {}) => events.under(provider_id).fetch(params),
     getProviderEvent: (provider_id: Id, id: Id) => events.under(provider_id).get(id, {}, { forceFetch: true }),

@@ -74,7 +74,8 @@ test('in the portal customers see their own meetings, and only the host answers 
     [here.owner, 0],
   ] as const)
     expect((await caller.get(portal)).body.total).toBe(total)
-  const [card] = (await host.get(at)).body.data.participants
+  const opened = (await host.get(at)).body.data
+  const [card] = opened.participants
   expect(card).toMatchObject({ company_name: 'Palm', contacts: [] })
   for (const field of [...Object.keys(noted), 'cost', 'national_id']) expect(card).not.toHaveProperty(field)
   expect(card.custom).toEqual({})
@@ -100,6 +101,8 @@ test('in the portal customers see their own meetings, and only the host answers 
     status: 'accepted',
     rescheduled_at: expect.any(String),
   })
+  // It was changed since he opened it.
+  expect((await host.post(at, { ...moved, unchanged_since: opened.updated_at })).status).toBe(409)
 })
 
 const booking = 'modules/common/resources/customers/meetings'

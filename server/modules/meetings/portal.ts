@@ -6,7 +6,7 @@ import { post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { linked, only, record, type RecordFrom } from '../../core/record'
 import { forbidden, invalid } from '../../core/refusal'
-import { resource } from '../../core/resource'
+import { refuseChanged, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
 import { customerRecord, portalValues } from '../customers'
 import { customers } from '../customers/tables'
@@ -68,6 +68,7 @@ const byHost = (path: string, read: (context: Context) => Promise<Partial<Custom
     async context => {
       const before = await shown.row(context, context.params.id, 'update')
       if (before.host_id !== context.customer!.id) throw forbidden()
+      refuseChanged(context.body, before)
       return done(context, 'updated', await updateRow(context, portalRecord, before, await read(context)))
     },
     { for: 'customer', app: 'common' },
