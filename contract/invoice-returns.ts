@@ -1,7 +1,7 @@
 import { minorUnits } from './money'
 import { exactSum, numberOrZero } from './values'
 
-const amountNames = [
+export const amountNames = [
   'subtotal',
   'discount',
   'total_discount_amount',

@@ -11,6 +11,7 @@ import {
   withoutFileHost,
   type PreparedRequest,
 } from './http'
+import { withKey } from './once'
 import { tellWhoWorks } from './own-storage'
 import { useAlertStore } from './stores/alert'
 import { useBranchStore } from './stores/branch'
@@ -175,6 +176,17 @@ test('shows maintenance as a dialog without buttons, and nothing of a silent req
   expect(useDialogsStore().items).toMatchObject([{ type: 'warning', translatable: true }])
   expect(useDialogsStore().items[0].accept).toBeUndefined()
   expect(useAlertStore().count).toBe(0)
+})
+
+test('tells which values of a form are lost, apart from empty ones and those that the server finds itself', async () => {
+  const reported = vi.spyOn(console, 'error').mockImplementation(() => {})
+  transport.send = async ({ headers }) => ({ data: { data: { total: 5 } }, headers: { unread: headers.offered } })
+  const values = { id: 3, total: 5, notes: null, nmae: 'Dokki' }
+  await apiClient.post('modules/areas', withKey(values))
+  // Without a form, a request may contain a whole record.
+  await apiClient.post('modules/areas', values)
+  expect(reported.mock.calls).toEqual([['The endpoint modules/areas does not read the fields: nmae']])
+  reported.mockRestore()
 })
 
 test('turns a payload into form parts', () => {

@@ -5,7 +5,7 @@ import { randomId } from './helpers/random'
 import { ownTimeZone } from './helpers/time'
 import { locale } from './i18n'
 import { keyOf, withKey } from './once'
-import { filterHeader, reportUnread } from './offered-filters'
+import { offeredHeader, reportUnread } from './offered'
 import { ownStorage } from './own-storage'
 import { tellChange } from './renewal'
 import { useAlertStore } from './stores/alert'
@@ -291,7 +291,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
       headers: {
         ...defaults.headers,
         ...(key && { 'idempotency-key': key }),
-        ...(method === 'GET' && filterHeader(config.params)),
+        ...offeredHeader({ ...config, method }),
         ...config.headers,
         ...stampedHeaders(centralConnection, data),
       },
@@ -302,7 +302,7 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
     try {
       const answer = await transport.send(prepared)
       answer.data = withFileHost(answer.data)
-      reportUnread(config.url, answer.headers)
+      reportUnread(prepared, answer)
       if (!isSilent(answer)) reportAnswer(answer)
       if (isChange(prepared)) tellChange()
       return answer

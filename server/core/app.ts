@@ -3,7 +3,7 @@ import { cors } from 'hono/cors'
 import { offsetOfZone, timeZoneNamed, zoneBehind } from '@contract/time-zones'
 import { serverSettings } from '../settings'
 import { Written } from './answers'
-import { watchFilters } from './asking'
+import { watchOffered } from './asking'
 import { mayBeLarge, readBody } from './body'
 import { callers } from './callers'
 import { inTransaction, transaction, type Context } from './context'
@@ -96,9 +96,9 @@ const asJson = (http: HttpContext, value: unknown, status: Refusal['status'] | 2
 const answer = async (http: HttpContext, database: Database, endpoint: Endpoint, locale: Locale) => {
   const { name, minutes } = callerClock(http)
   const query = unmarked(readQuery(new URL(http.req.url).searchParams.entries()))
-  const names = http.req.header('offered-filters')
   const params = Object.fromEntries(Object.entries(http.req.param() as Record<string, string>))
-  const watched = names ? watchFilters(query, params, names) : undefined
+  const offered = http.req.header('offered')
+  const watched = offered ? watchOffered(offered, [...Object.keys(params), ...(endpoint.ignores ?? [])]) : undefined
   http.set('unread', watched?.unread)
   const context = {
     database,
@@ -110,7 +110,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     path: http.req.path,
     header: name => http.req.header(name),
     params,
-    query: watched?.query ?? query,
+    query: watched?.watch(query) ?? query,
     body: {},
     can: () => false,
   } as Partial<Context> as Context
@@ -118,6 +118,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     if (http.req.method === 'GET') return
     context.body = unmarked(await readBody(http.req.raw, endpoint))
     await readKey(context)
+    if (watched) context.body = watched.watch(context.body)
   }
   if (endpoint.central) return takeBody().then(() => endpoint.answer(context))
 
@@ -160,7 +161,7 @@ export const createApp = (database: Database, endpoints: Endpoint[]) => {
     await next()
     http.res.headers.set('x-content-type-options', 'nosniff')
     const unread = http.res.ok ? http.get('unread')?.() : undefined
-    if (unread?.length) http.res.headers.set('unread-filters', unread.join())
+    if (unread?.length) http.res.headers.set('unread', unread.join())
     const tenant = http.get('tenant')
     // A refused request may claim any length, so only its answer is counted.
     if (tenant) countTraffic(database, tenant, http.res.ok ? [http.req.raw, http.res] : [http.res])

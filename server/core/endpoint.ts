@@ -44,6 +44,8 @@ export interface Endpoint extends Access {
   ofMember?: boolean
   /** Of an import, the columns that it reads. */
   columns?: readonly string[]
+  /** Fields that forms also send, but the server works out itself or has no use for. They are not told as unread. */
+  ignores?: readonly string[]
   /** File and line, known only to `npm run routes`. */
   madeAt?: string
   /** The names that its app gives to fields. */
@@ -84,7 +86,7 @@ export const askedBy = ({ for: audience = 'member', path, app = appOfPath(path),
   return `${audience}${named && `: ${named}`}${others.length ? `, or app ${others.join('/')}` : ''}`
 }
 
-type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody' | 'longerLists'>
+type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody' | 'longerLists' | 'ignores'>
 
 /** `npm run routes` sets this before the apps load. It then answers where an endpoint is being made. */
 export const origin: { find?: () => string } = {}

@@ -1,6 +1,7 @@
 import { and, eq, gt, lt, sql } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
 import { gunzipSync, gzipSync } from 'node:zlib'
+import { countAsRead } from './asking'
 import { table } from './columns'
 import { takeTurns, transaction, type Context } from './context'
 import { Refusal } from './refusal'
@@ -46,6 +47,7 @@ const answerOnce = async <T>(
   if (given) {
     const answer = JSON.parse(String(gunzipSync(Buffer.from(unseal(given.answer) as string, 'base64')))) as T
     if (given.contents !== contents) throw refusal(answer)
+    countAsRead(context.body)
     return answer
   }
 

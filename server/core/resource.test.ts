@@ -56,11 +56,27 @@ test('a refused record counts as missing, but a failure is not taken for one', a
 test('a page under development learns which of its filters an endpoint does not read', async () => {
   const { owner } = await company()
   const unread = async (path: string, filters: string) =>
-    (await owner.get(path, { 'offered-filters': filters })).headers.get('unread-filters')
+    (await owner.get(path, { offered: filters })).headers.get('unread')
   expect(await unread(areas, 'search,date_range,nmae')).toBe('date_range,nmae')
   // This report reads the filters from a copy of its query, for other periods.
   expect(await unread('modules/crm/reports/yearly-sales-statistics', 'industry_id,nmae')).toBe('nmae')
-  expect((await owner.get(areas)).headers.get('unread-filters')).toBeNull()
+  expect((await owner.get(areas)).headers.get('unread')).toBeNull()
+})
+
+test('a page under development learns which fields of its form are not saved', async () => {
+  const { owner } = await company()
+  const unread = async (path: string, sent: object, headers = {}) => {
+    const answer = await owner.post(path, sent, { offered: Object.keys(sent).join(), ...headers })
+    expect(answer.status).toBe(200)
+    return answer.headers.get('unread')
+  }
+  const area = { name: 'Dokki', country_code: 'EG', nmae: 'Dokki' }
+  const sentOnce = { 'idempotency-key': 'one' }
+  expect(await unread(areas, area, sentOnce)).toBe('nmae')
+  // The second time, the server only repeats its answer.
+  expect(await unread(areas, area, sentOnce)).toBeNull()
+  // Teams are stored from a copy of the body, in which a field has another name.
+  expect(await unread('modules/team/teams', { name: 'Sales', parent_team_id: null, veiw: 'tree' })).toBe('veiw')
 })
 
 test('wrong input is refused with every wrong field and stores nothing', async () => {

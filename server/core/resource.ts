@@ -1,5 +1,6 @@
 import { getTableColumns, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { reshaped } from './asking'
 import { bodySizes } from './body'
 import { markOf } from './columns'
 import type { Context } from './context'
@@ -85,6 +86,7 @@ export const resource = <
     ...(hasDocument && { largestBody: bodySizes.document }),
     ...(options.lines && takingLines(...Object.keys(options.lines))),
     ...(options.member && { ofMember: true }),
+    ignores: options.ignores,
   }
   const changing = { ...changingBy(rights.update), ...accepted }
   const one = `${path}/{id}`
@@ -132,7 +134,11 @@ export const resource = <
     })
 
   /** The query and body of the caller's own request do not matter for what an app does on the side. */
-  const asking = (context: Context, body: AnyRow = {}) => ({ ...context, query: {}, body: { ...body } })
+  const asking = (context: Context, body: AnyRow = {}) => ({
+    ...context,
+    query: {},
+    body: reshaped(body, {}),
+  })
   const row = async (context: Context, id: unknown, action?: Action) =>
     (await access.find(asking(context), [id], action))[0]
   const operations: Operations<PgTable, Fields> = {

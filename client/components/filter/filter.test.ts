@@ -205,7 +205,7 @@ test.each([
 it('reports a filter that the endpoint does not read', async () => {
   panel([search])
   const reported = vi.spyOn(console, 'error').mockImplementation(() => {})
-  transport.send = async ({ headers }) => ({ data: {}, headers: { 'unread-filters': headers['offered-filters'] } })
+  transport.send = async ({ headers }) => ({ data: {}, headers: { unread: headers.offered } })
   await apiClient.get('modules/hr/jobs', { params: { search: null, page: 1 } })
   expect(reported).toHaveBeenCalledWith('The endpoint modules/hr/jobs does not read the filters: search')
   reported.mockRestore()

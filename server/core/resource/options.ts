@@ -65,6 +65,8 @@ export interface ResourceOptions<
   fields: readonly Name<T>[]
   /** The lines of a document, by the names of their fields in the request. */
   lines?: L
+  /** Fields that forms also send, but the server works out itself or has no use for. */
+  ignores?: readonly string[]
   /** What the resource serves. The default is everything. */
   methods?: readonly Method[]
   rights?: Rights

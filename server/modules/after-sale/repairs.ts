@@ -1,5 +1,6 @@
 import { and, eq, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
+import { reshaped } from '../../core/asking'
 import { bodySizes } from '../../core/body'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -203,10 +204,11 @@ const save = async (context: Context) => {
     if (!stored) throw forbidden()
     return done(context, 'updated', await confirmParts(context, stored))
   }
-  const sent = { ...context.body, service_id: request.id }
+  const sent = reshaped(context.body, { service_id: request.id })
   if (stored) return done(context, 'updated', await repairResource.update(context, stored.id, sent))
   const { repair_type, warehouse_id, contact_phone } = await shownRepair(context, request)
-  const begun = { repair_type, warehouse_id, contact_phone, ...sent }
+  // The version is only for the case that somebody else has begun the repair in the meantime.
+  const begun = reshaped(sent, ({ version: _, ...given }) => ({ repair_type, warehouse_id, contact_phone, ...given }))
   return done(context, 'updated', await repairResource.create(context, begun))
 }
 

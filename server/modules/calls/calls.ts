@@ -28,6 +28,8 @@ export const callList = resource(callsPath, callRecord, {
 /** Other apps use it to create and change calls. */
 export const callChanges = resource(callsPath, callRecord, {
   methods: ['create', 'update'],
+  // The files know their disk themselves.
+  ignores: ['upload_disk'],
   // prettier-ignore
   fields: [
     'customer_id', 'assigned_member_id', 'action_type', 'visit_type', 'meeting_room_id',

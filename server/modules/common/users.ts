@@ -1,5 +1,6 @@
 import type { PermissionKey } from '@contract/apps'
 import { and, eq, isNull, notInArray } from 'drizzle-orm'
+import { reshaped } from '../../core/asking'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { hiddenChange } from '../../core/events'
@@ -68,7 +69,7 @@ const withPassword = (endpoint: Endpoint): Endpoint => ({
   answer: async context => {
     const given = context.body.password_phrase || context.body.password
     const password = given && (await hashPassword(checkNewPassword(given, 'password')))
-    return storeOnce(context, inner => endpoint.answer({ ...inner, body: { ...inner.body, password } }))
+    return storeOnce(context, inner => endpoint.answer({ ...inner, body: reshaped(inner.body, { password }) }))
   },
 })
 

@@ -201,7 +201,7 @@ const schedule = post(
     await tellOfSessions(context, made)
     return done(context, 'created')
   },
-  { can: [...keys] },
+  { can: [...keys], ignores: ['name', 'is_private'] },
 )
 
 interface CalendarSession {

@@ -1,3 +1,4 @@
+import { reshaped } from '../../core/asking'
 import type { Endpoint } from '../../core/endpoint'
 import { storeOnce } from '../../core/once'
 import { invalid } from '../../core/refusal'
@@ -18,11 +19,12 @@ export const withDrawnSignature = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
   ownTransactions: true,
   async answer(context) {
-    const { signature_image, ...body } = context.body
+    const { signature_image } = context.body
     if (!signature_image) return storeOnce(context, inner => endpoint.answer(inner))
     return keepFile(context, await receiveDrawing(signature_image), async (inner, insert) => {
       const { id } = await insert({ disk: 'signatures' })
-      return endpoint.answer({ ...inner, body: { ...body, signature_file_ids: [id] } })
+      const body = reshaped(context.body, ({ signature_image: _, ...sent }) => ({ ...sent, signature_file_ids: [id] }))
+      return endpoint.answer({ ...inner, body })
     })
   },
 })

@@ -1,10 +1,11 @@
+import { amountNames } from '@contract/invoice-returns'
 import { invoiceState, invoiceTypes, issuerSettings, noteTypeOf } from '@contract/invoices'
 import { roundMoney } from '@contract/money'
 import { isTruthy } from '@contract/values'
 import { and, asc, desc, eq, gt, lt, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { done } from '../../core/answers'
-import { asking } from '../../core/asking'
+import { asking, reshaped } from '../../core/asking'
 import { storedDocument } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -165,7 +166,7 @@ export const namedInvoice = async (context: Context, id: unknown, type?: unknown
  * Renames a form's fields to the names of the columns. The form sends 0 if there is no bank account, and a phone object
  * even without a number.
  */
-const asColumns = ({ invoiceable_id, paid_amount, ...body }: Context['body']) => ({
+const asColumns = ({ invoiceable_id, paid_amount, ...body }: Context['body']): Context['body'] => ({
   ...body,
   ...(invoiceable_id !== undefined && { customer_id: invoiceable_id }),
   ...(paid_amount !== undefined && { down_payment: paid_amount }),
@@ -208,13 +209,15 @@ const defaultsOf = async (context: Context) => {
 }
 
 const create = async (context: Context) => {
-  const created = await invoiceResource.create(context, { ...(await defaultsOf(context)), ...asColumns(context.body) })
+  const defaults = await defaultsOf(context)
+  const body = reshaped(context.body, sent => ({ ...defaults, ...asColumns(sent) }))
+  const created = await invoiceResource.create(context, body)
   return storedDocument(context, 'created', invoices, await withNeighbours(context, created))
 }
 
 const update = async (context: Context) => {
   const { id } = await namedInvoice(context, context.params.id, context.body.type)
-  const updated = await invoiceResource.update(context, id, asColumns(context.body))
+  const updated = await invoiceResource.update(context, id, reshaped(context.body, asColumns))
   return storedDocument(context, 'updated', invoices, await withNeighbours(context, updated))
 }
 
@@ -258,13 +261,14 @@ const ofSeries = (endpoint: Endpoint): Endpoint => ({
 
 const { list, export: exported } = invoiceResource.endpoints
 const one = `${invoicesPath}/{id}`
-const withLines = takingLines('items')
+/** The amounts in the company's currency are rounded here, and the stock knows what the goods have cost. */
+const saving = { ...takingLines('items'), ignores: [...amountNames, 'currency_total_cost'] }
 
 export default [
   ...[list, exported].map(ofSeries),
   get(one, show),
-  post(invoicesPath, create, withLines),
-  post(one, update, withLines),
+  post(invoicesPath, create, saving),
+  post(one, update, saving),
   put(`${one}/{field}`, updateField),
   del(one, async context => done(context, texts.canceled, await cancelInvoice(context, context.params.id))),
   // The client draws the document; this answers the data for it.

@@ -79,7 +79,7 @@ const forVisitors = ({ token, member_id, member, starts_at, is_mailed }: LinkedM
 }
 
 const show = async (context: Context) => {
-  const meeting = await linkedMeeting(context, context.params.token)
+  const meeting = await linkedMeeting(context, context.params.meeting_id)
   const ranges = await availabilitiesOf(context, meeting.member_id)
   return {
     meeting: forVisitors(meeting),
@@ -148,7 +148,7 @@ export const bookMeeting = async (context: Context, token: string, body: Context
 }
 
 const book = async (context: Context) => {
-  const { id, token } = await transaction(context, inside => linkedMeeting(inside, context.params.token))
+  const { id, token } = await transaction(context, inside => linkedMeeting(inside, context.params.meeting_id))
   await countVisit(context, ` to book ${id}`, 10)
   return storeOnce(context, inside => bookMeeting(inside, token, context.body))
 }
@@ -159,8 +159,8 @@ const ofVisitors = { for: 'anyone' } as const
 export default [
   post(`${customersPath}/{id}/meetings`, offer, ofMembers),
   get(`${customersPath}/{id}/meetings`, booked, ofMembers),
-  get(`${customersPath}/meetings/{token}`, show, ofVisitors),
+  get(`${customersPath}/meetings/{meeting_id}`, show, ofVisitors),
   get(`${customersPath}/meetings/date-meetings`, takenTimes, ofVisitors),
   post(`${customersPath}/meetings/check-meeting-date`, isTaken, ofVisitors),
-  post(`${customersPath}/meetings/{token}`, book, { ...ofVisitors, ownTransactions: true }),
+  post(`${customersPath}/meetings/{meeting_id}`, book, { ...ofVisitors, ownTransactions: true }),
 ]

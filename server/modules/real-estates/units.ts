@@ -2,7 +2,7 @@ import { contactFields, sliderEnds, unitExportColumns, unitFields, viewingKeys }
 import { isTruthy } from '@contract/values'
 import { and, eq, gte, lte, or, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
-import { asking } from '../../core/asking'
+import { asking, reshaped } from '../../core/asking'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import type { SheetColumn } from '../../core/export'
@@ -133,7 +133,10 @@ const ofProject = (endpoint: Endpoint): Endpoint => ({
   path: endpoint.path.replace(unitsPath, 'modules/real-estates/projects/{project_id}/items'),
   answer(context) {
     const { project_id } = context.params
-    return endpoint.answer({ ...asking(context, { project_id }), body: { ...context.body, project_id } })
+    return endpoint.answer({
+      ...asking(context, { project_id }),
+      body: reshaped(context.body, { project_id }),
+    })
   },
 })
 

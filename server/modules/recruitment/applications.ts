@@ -1,5 +1,6 @@
 import { cvTypes } from '@contract/jobs'
 import { eq } from 'drizzle-orm'
+import { reshaped } from '../../core/asking'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import type { Endpoint } from '../../core/endpoint'
@@ -97,8 +98,12 @@ export const apply = async (context: Context) => {
     .for('share')
   if (!job) throw notFound()
   if (job.closed_at) throw new Refusal(409, texts.job_closed)
-  const { id } = await sent.create(context, { ...body, job_id: job.id })
+  const { id } = await sent.create(context, reshaped(body, { job_id: job.id }))
   return { data: { id } }
 }
 
-export default [...received.served({ get: stamped }), postByVisitors(`${jobsPath}/{id}/apply`, apply)]
+export default [
+  ...received.served({ get: stamped }),
+  // The form has no salary, and always sends the same one.
+  { ...postByVisitors(`${jobsPath}/{id}/apply`, apply), ignores: ['salary_end'] },
+]

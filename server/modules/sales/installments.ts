@@ -4,6 +4,7 @@ import { roundMoney } from '@contract/money'
 import { eq } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
+import { reshaped } from '../../core/asking'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -204,7 +205,7 @@ const spread = async (context: Context) => {
   if (body.status === 'pending') throw invalid({ status: 'wrong' })
   const documents = await namedDocuments(context, body.payable_type, body.payable_id)
   if (documents.length > mostPaidAtOnce) throw invalid({ payable_id: 'too_many_entries' })
-  const rows = await collect(context, documents, await readValues(context, { ...body, status: 'completed' }))
+  const rows = await collect(context, documents, await readValues(context, reshaped(body, { status: 'completed' })))
   return done(context, 'created', await installmentRecord.complete(context, rows))
 }
 

@@ -4,6 +4,7 @@ import { sumOf } from '@contract/values'
 import { isDeepStrictEqual } from 'node:util'
 import { desc, eq, inArray, not } from 'drizzle-orm'
 import { done } from '../../core/answers'
+import { reshaped } from '../../core/asking'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { put, type Endpoint } from '../../core/endpoint'
@@ -163,7 +164,7 @@ const withCurrency = (create: Endpoint): Endpoint => ({
   answer: async context => {
     const currency = context.body.currency || (await baseCurrency(context))
     const currency_rate = context.body.currency_rate ?? (await rateOn(context, currency))
-    return create.answer({ ...context, body: { ...context.body, currency, currency_rate } })
+    return create.answer({ ...context, body: reshaped(context.body, { currency, currency_rate }) })
   },
 })
 

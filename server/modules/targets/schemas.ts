@@ -1,6 +1,7 @@
 import { asc, eq, inArray } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { done } from '../../core/answers'
+import { reshaped } from '../../core/asking'
 import type { Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { resource } from '../../core/resource'
@@ -43,7 +44,8 @@ const rules = resource(rulesPath, commissionRecord, {
 
 /** A rule that has not been saved yet has a text as its id. */
 const saveRule = async (context: Context) => {
-  const { id, ...rule } = context.body
+  const { id } = context.body
+  const rule = reshaped(context.body, ({ id: _, ...sent }) => sent)
   return typeof id === 'number'
     ? done(context, 'updated', await rules.update(context, id, rule))
     : done(context, 'created', await rules.create(context, rule))

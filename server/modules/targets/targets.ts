@@ -3,6 +3,7 @@ import { commissionOf, mostTargetMonths } from '@contract/targets'
 import { exactSum, sumOf } from '@contract/values'
 import { and, asc, desc, eq, gte, isNull, lte, sql, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
+import { reshaped } from '../../core/asking'
 import { takeTurns, type Context } from '../../core/context'
 import { today } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
@@ -140,7 +141,8 @@ const createMonthly = async (context: Context) => {
   const month = new Date(first)
   for (let made = 0; made < count; made++, month.setUTCMonth(month.getUTCMonth() + 1)) {
     const day = month.toISOString().slice(0, 10)
-    await targetResource.create(context, { ...body, date: day, start_date: day, end_date: day })
+    const dates = { date: day, start_date: day, end_date: day }
+    await targetResource.create(context, reshaped(body, dates))
   }
   return done(context, 'created')
 }

@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm'
+import { reshaped } from '../../core/asking'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
@@ -43,7 +44,11 @@ const thread = threadAt(
 /** The text is sent in the field `comment`. */
 const sentAsComment = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
-  answer: context => endpoint.answer({ ...context, body: { ...context.body, body: context.body.comment } }),
+  answer: context =>
+    endpoint.answer({
+      ...context,
+      body: reshaped(context.body, ({ comment, ...sent }) => ({ ...sent, body: comment })),
+    }),
 })
 
 export default thread.served({ create: sentAsComment, update: sentAsComment, updateField: false })

@@ -25,7 +25,7 @@ export type MemberComment = RecordFrom<RecordType<typeof memberComments, typeof 
 
 /** The path names the record of a thread: its id, "~~" and its class name, together in base64. */
 const threadOf = async (context: Context) => {
-  const [id, model] = Buffer.from(context.params.signature, 'base64').toString().split('~~')
+  const [id, model] = Buffer.from(context.params.commentable_signature, 'base64').toString().split('~~')
   const { id: commentable_id } = await visibleRecord(context, model, id)
   return { commentable_type: model, commentable_id: commentable_id as number }
 }
@@ -143,4 +143,4 @@ export const threadAt = (
     },
   })
 
-export default threadAt('modules/team/comments/{signature}', threadOf).served({ updateField: false })
+export default threadAt('modules/team/comments/{commentable_signature}', threadOf).served({ updateField: false })

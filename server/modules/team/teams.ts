@@ -1,6 +1,7 @@
 import { and, asc, eq, isNotNull, isNull, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { done } from '../../core/answers'
+import { reshaped } from '../../core/asking'
 import { takeTurns, type Context } from '../../core/context'
 import { get, put, type Endpoint } from '../../core/endpoint'
 import { readInput } from '../../core/input'
@@ -155,12 +156,12 @@ const endpoints = resource(path, teamRecord, {
 /** Answers contain the parent as `parent_id`, but requests send it as `parent_team_id`. */
 const withParent = (endpoint: Endpoint): Endpoint => ({
   ...endpoint,
-  answer: ({ body, ...context }) => {
-    const { parent_team_id, parent_id: _, ...rest } = body
-    return endpoint.answer({
-      ...context,
-      body: { ...rest, ...('parent_team_id' in body && { parent_id: parent_team_id }) },
-    })
+  answer: context => {
+    const body = reshaped(context.body, ({ parent_team_id, parent_id: _, ...sent }) => ({
+      ...sent,
+      ...(parent_team_id !== undefined && { parent_id: parent_team_id }),
+    }))
+    return endpoint.answer({ ...context, body })
   },
 })
 
