@@ -1,5 +1,5 @@
 import { parseArgs } from 'node:util'
-import { addCompany, type CompanyOrder } from '../server/companies/add'
+import { addCompany, faultOfOrder, type CompanyOrder } from '../server/companies/add'
 import { openData } from '../server/companies/data'
 import { askRunningServer, FolderInUse } from '../server/core/folder'
 import { CannotStart, giveUp } from '../server/core/start'
@@ -21,8 +21,11 @@ const readOrder = (): CompanyOrder => {
 }
 
 const add = async (order: CompanyOrder): ReturnType<typeof addCompany> => {
+  // A slip must not leave a new database behind.
+  const refused = faultOfOrder(order)
+  if (refused) return { refused }
   try {
-    const database = await openData()
+    const database = await openData(undefined, console.log)
     return await addCompany(database, order).finally(() => database.close())
   } catch (error) {
     // A running server has locked its embedded database, so it adds the company itself.

@@ -17,7 +17,7 @@ import { pauseQueues, resumeEvery, resumeQueues } from './core/queue'
 import { firebaseDriver, push } from './core/push'
 import { serveRealtime, shareRealtime } from './core/realtime'
 import { keepRoutinesGoing } from './core/routines'
-import { checkPort, giveUp, throwExplained } from './core/start'
+import { checkPort, giveUp, logFailure } from './core/start'
 import { endpoints } from './modules'
 import { serverSettings as settings } from './settings'
 
@@ -33,10 +33,10 @@ const begin = async () => {
   await moveApart()
   return { database, welcome }
 }
-const { database, welcome } = await begin().catch(throwExplained).catch(giveUp)
+const { database, welcome } = await begin().catch(giveUp)
 
 await resumeQueues(database)
-const resuming = setInterval(() => resumeQueues(database).catch(error => console.error('sending', error)), resumeEvery)
+const resuming = setInterval(() => resumeQueues(database).catch(error => logFailure('sending', error)), resumeEvery)
 const stopRoutines = keepRoutinesGoing(database)
 
 const suite = new Hono()

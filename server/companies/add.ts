@@ -1,6 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { eq, sql } from 'drizzle-orm'
 import { randomBytes, randomInt } from 'node:crypto'
+import appNames from '../../client/locales/en/apps.json'
 import { asOwner } from '../core/callers'
 import type { Database, Db } from '../core/database'
 import { hashPassword } from '../core/passwords'
@@ -17,6 +18,7 @@ const letters = 'abcdefghjkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 export const newPassword = () => `${Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('')}-7K`
 
 const allApps = Object.values(appRegistry).map(app => app.key as string)
+const describedApps = () => allApps.map(key => `${key} (${(appNames as Record<string, string>)[key]})`).join(', ')
 
 export interface NewCompany extends Pick<Tenant, 'subdomain' | 'name' | 'state'> {
   apps?: string[]
@@ -96,6 +98,20 @@ const addApps = async (database: Database, tenant: Tenant, email: string, apps?:
   return { address: loginAddress(tenant), email }
 }
 
+const normalized = ({ subdomain, email }: CompanyOrder) => [subdomain, email].map(text => text.trim().toLowerCase())
+const appsIn = ({ apps }: CompanyOrder) => apps?.split(',').map(key => key.trim())
+
+/** What is wrong with an order, whatever the database holds. */
+export const faultOfOrder = (order: CompanyOrder) => {
+  const [subdomain, email] = normalized(order)
+  const unknown = appsIn(order)?.find(key => !allApps.includes(key))
+  return (
+    faultOfSubdomain(subdomain) ??
+    faultOfEmail(email) ??
+    (unknown === undefined ? undefined : `There is no app "${unknown}". There are ${describedApps()}.`)
+  )
+}
+
 /**
  * Adds a company without sample data, which its owner and programs can use at once. If there is one of this name, it
  * gets the apps that the order names.
@@ -104,14 +120,12 @@ export const addCompany = async (
   database: Database,
   order: CompanyOrder,
 ): Promise<{ refused: string } | AddedCompany> => {
-  const [subdomain, email] = [order.subdomain, order.email].map(text => text.trim().toLowerCase())
+  const [subdomain, email] = normalized(order)
   const currency = (order.currency ?? 'EGP').toUpperCase()
-  const fault = faultOfSubdomain(subdomain) ?? faultOfEmail(email)
+  const fault = faultOfOrder(order)
   if (fault) return { refused: fault }
 
-  const wanted = order.apps?.split(',').map(key => key.trim())
-  const unknown = wanted?.filter(key => !allApps.includes(key)) ?? []
-  if (unknown.length) return { refused: `There is no app "${unknown[0]}". There are ${allApps.join(', ')}.` }
+  const wanted = appsIn(order)
   const apps = wanted && [...new Set([appRegistry.Common.key, ...wanted])]
 
   const named = eq(tenants.subdomain, subdomain)

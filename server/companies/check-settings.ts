@@ -20,10 +20,10 @@ export const readPushAccount = (file: string): ServiceAccount => {
   }
 }
 
-/** Refuses settings that would only fail once people use what they are for. */
+/** Refuses settings that would only fail once people use what they are for. The database's address is checked on its way. */
 export const checkSettings = (settings: ServerSettings) => {
   for (const [name, value] of Object.entries(settings))
-    if (name.endsWith('_URL') && value && !URL.canParse(value))
+    if (name.endsWith('_URL') && name !== 'DATABASE_URL' && value && !URL.canParse(value))
       throw new CannotStart(`${name} must be a whole address, such as https://suite.example.`)
   const fault = faultOfSubdomain(settings.DEMO_SUBDOMAIN) ?? faultOfEmail(settings.OWNER_EMAIL)
   if (fault) throw new CannotStart(`${fault} Correct DEMO_SUBDOMAIN or OWNER_EMAIL.`)

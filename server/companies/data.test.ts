@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -15,4 +16,16 @@ test.each([
   expect(message).toMatch(sentence)
   expect(message).not.toContain('secret')
   expect([DATA_DIR, address].filter(existsSync)).toEqual([])
+})
+
+test('a company that is added where no data are tells that it makes a database, and a slip makes none', () => {
+  const DATA_DIR = join(temporaryFolder(), 'data')
+  const add = (...options: string[]) =>
+    spawnSync('node_modules/.bin/tsx', ['scripts/add-company.ts', 'acme', 'dina@acme.example', ...options], {
+      env: { ...process.env, DATABASE_URL: '', DATA_DIR },
+      encoding: 'utf8',
+    })
+  expect(add('--apps', 'crn').stderr).toMatch(/no app "crn".* wsm \(Warehouses\)/)
+  expect(existsSync(DATA_DIR)).toBe(false)
+  expect(add().stdout).toContain(`Making the database in ${join(DATA_DIR, 'database')}`)
 })

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { isServerAddress, openDatabase, type Database } from '../core/database'
 import { claimFolder } from '../core/folder'
 import { CannotStart, throwExplained } from '../core/start'
@@ -26,7 +26,7 @@ const open = async (answer?: Parameters<typeof claimFolder>[1], tell?: (news: st
   const { DATA_DIR } = serverSettings
   if (!DATABASE_URL) await claimFolder(DATA_DIR, answer)
   const folder = join(DATA_DIR, 'database')
-  if (!DATABASE_URL && !existsSync(folder)) tell?.(`Making the database in ${folder} ...`)
+  if (!DATABASE_URL && !existsSync(folder)) tell?.(`Making the database in ${resolve(folder)} ...`)
   const database = await openDatabase(DATABASE_URL || folder)
   await database.system(async db => {
     await awaitOtherStarts(db)

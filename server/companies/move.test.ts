@@ -1,8 +1,9 @@
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, inject, test } from 'vitest'
 import { asOwner } from '../core/callers'
 import { openDatabase } from '../core/database'
+import { claimFolder } from '../core/folder'
 import { tenants } from '../core/tenants'
 import { expectSoundBooks } from '../testing/books'
 import { copyData, temporaryFolder } from '../testing/data'
@@ -18,7 +19,10 @@ test.runIf(inject('databaseUrl'))(
     const folder = copyData(await keptSample())
     const address = await newDatabase(process.env.DATABASE_URL!)
     expect(await copyToServer(folder, address)).toBeGreaterThan(10_000)
+    await expect(copyToServer(folder, address)).rejects.toThrow('went to PostgreSQL on')
+    rmSync(join(folder, 'copied-to-postgresql'))
     await expect(copyToServer(folder, address)).rejects.toThrow('has tables already')
+    ;(await claimFolder(folder))()
 
     const database = await openDatabase(address)
     const [tenant] = await database.system(db => db.select().from(tenants))

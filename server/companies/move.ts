@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { openDatabase, rowsOf, type Db } from '../core/database'
-import { claimFolder } from '../core/folder'
+import { claimFolder, markCopied } from '../core/folder'
 import { CannotStart, throwExplained } from '../core/start'
 import '../modules'
 
@@ -63,7 +63,7 @@ const copyRows = async (from: Db, to: Db, { name, columns, last_id }: StoredTabl
 
 /**
  * Copies the embedded database of a data folder into an empty database on a PostgreSQL server: completely or not at
- * all. Returns the number of rows.
+ * all. After that, the embedded one does not open any more. Returns the number of rows.
  */
 export const copyToServer = async (folder: string, address: string) => {
   if (!existsSync(join(folder, 'database')))
@@ -81,6 +81,7 @@ export const copyToServer = async (folder: string, address: string) => {
     })
   try {
     const target = await openDatabase(address, { fill }).catch(throwExplained)
+    markCopied(folder)
     await target.close()
   } finally {
     await source.close()

@@ -14,6 +14,7 @@ import { once, readKey } from './once'
 import { asId, readQuery } from './query'
 import { invalid, Refusal } from './refusal'
 import { columnOfConstraint } from './schema'
+import { logFailure } from './start'
 import { findTenantByKey } from './tenants'
 import { say, speakingFor, type Locale } from './texts'
 import { countTraffic } from './traffic'
@@ -177,7 +178,7 @@ export const createApp = (database: Database, endpoints: Endpoint[]) => {
       } catch (failure) {
         const error = fromDatabase(failure)
         if (error instanceof Refusal) return asJson(http, refusalBody(error, locale), error.status)
-        console.error(`${endpoint.method} ${endpoint.path}`, error)
+        logFailure(`${endpoint.method} ${endpoint.path}`, error)
         return http.json({ message: say(locale, 'failed') }, 500)
       }
     }

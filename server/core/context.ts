@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Database, Db } from './database'
 import type { Query } from './query'
+import { logFailure } from './start'
 import type { Tenant } from './tenants'
 import type { Locale } from './texts'
 
@@ -143,7 +144,7 @@ export const inTransaction = async <T>(
   for (const next of later)
     await Promise.resolve()
       .then(next)
-      .catch(error => console.error('after a change', error))
+      .catch(error => logFailure('after a change', error))
   return result
 }
 

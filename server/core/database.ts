@@ -11,6 +11,7 @@ import { endLostConnections } from './lost-connections'
 import { updateTables, type Filling } from './migration'
 import { namesOfStatements } from './plans'
 import { role } from './schema'
+import { explained, logFailure, throwExplained } from './start'
 import { keepingSelections } from './selection'
 import { oneAtATime } from './workers'
 
@@ -40,6 +41,7 @@ const connectServer = (address: string): Connection => {
   const lost = endLostConnections(address)
   const pool = new pg.Pool({
     connectionString: address,
+    application_name: 'Quorvantis',
     connectionTimeoutMillis: 30_000,
     statement_timeout: 60_000,
     lock_timeout: 30_000,
@@ -51,11 +53,12 @@ const connectServer = (address: string): Connection => {
   const nameOf = namesOfStatements()
   // Without a listener, a broken connection would end the server. Whoever uses the connection gets the error from his
   // query.
-  pool.on('error', error => console.error('database', error.message))
-  pool.on('connect', client => client.on('error', () => {}))
+  pool.on('error', error => logFailure('database', explained(error)))
+  const broken = new WeakSet<pg.ClientBase>()
+  pool.on('connect', client => client.on('error', () => broken.add(client)))
   return {
     transaction: async (work, begin = 'begin') => {
-      const client = await pool.connect()
+      const client = await pool.connect().catch(throwExplained)
       const inTurn = oneAtATime()
       let ended = false
       const query = async (given: pg.QueryConfig, values: unknown[]) => {
@@ -70,7 +73,11 @@ const connectServer = (address: string): Connection => {
       const own: pg.PoolClient = Object.create(client, { query: { value: query } })
       const db = new NodePgTransaction(dialect, new NodePgSession(own, dialect, undefined), undefined)
       const begun = () => lost.watch(client, client.query(begin)).then(() => work(db as unknown as Db))
-      return commitOrRollBack(begun, end).finally(() => client.release())
+      return commitOrRollBack(begun, end)
+        .catch(error => {
+          throw broken.has(client) ? explained(error) : error
+        })
+        .finally(() => client.release())
     },
     close: async () => {
       lost.close()

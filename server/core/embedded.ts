@@ -17,7 +17,8 @@ export const commitOrRollBack = async <T>(work: () => Promise<T>, run: (statemen
     await run('commit')
     return result
   } catch (error) {
-    await run('rollback')
+    // On a broken connection this fails too, and would hide why.
+    await run('rollback').catch(() => {})
     throw error
   }
 }

@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../testing/data'
-import { askRunningServer, claimFolder, FolderInUse } from './folder'
+import { askRunningServer, claimFolder, FolderInUse, markCopied } from './folder'
 
 test('a folder is held as long as its process lives, also when that is killed', async () => {
   const folder = join(temporaryFolder(), 'a-long-way-down-'.repeat(8))
@@ -28,4 +29,13 @@ test('of those that come at the same moment, never two get the folder', async ()
   const held = claims.filter(claim => claim.status === 'fulfilled')
   expect(held.length).toBeLessThan(2)
   held.forEach(({ value: release }) => release())
+})
+
+test('a folder whose data went to PostgreSQL opens only after the file that the refusal names is deleted', async () => {
+  const folder = temporaryFolder()
+  markCopied(folder)
+  const { message } = await claimFolder(folder).catch(error => error)
+  expect(message).toMatch(/went to PostgreSQL on \d{4}-\d\d-\d\d. Set DATABASE_URL/)
+  rmSync(/delete the file "(.+)"/.exec(message)![1])
+  ;(await claimFolder(folder))()
 })

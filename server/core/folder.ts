@@ -1,9 +1,19 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { chmodSync, mkdirSync, readdirSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { CannotStart } from './start'
 
@@ -50,13 +60,13 @@ const reachHolder = (folder: string, own?: string) =>
         }
       })
 
+type Answer = (request: any) => Promise<unknown>
+
 /**
- * Makes sure that only one process uses the embedded database, since two would destroy it. Each process listens on a
- * socket in the folder, which the system closes however the process ends, and only then looks for others. So if two
- * start together, at least one sees the other. Commands reach the data of a running server through this socket too, and
- * get what `answer` returns.
+ * Each process listens on a socket in the folder, which the system closes however the process ends, and only then looks
+ * for others. So if two start together, at least one sees the other.
  */
-export const claimFolder = async (folder: string, answer: (request: any) => Promise<unknown> = async () => null) => {
+const hold = async (folder: string, answer: Answer) => {
   mkdirSync(folder, { recursive: true })
   const serve = async (socket: Socket) => {
     let request = ''
@@ -88,6 +98,36 @@ export const claimFolder = async (folder: string, answer: (request: any) => Prom
   holder.destroy()
   release()
   throw new FolderInUse(folder)
+}
+
+const copiedMark = (folder: string) => resolve(folder, 'copied-to-postgresql')
+
+/** From now on nobody opens the embedded database of this folder by mistake, while its data change elsewhere. */
+export const markCopied = (folder: string) =>
+  writeFileSync(copiedMark(folder), `${new Date().toISOString().slice(0, 10)}\n`)
+
+const refuseCopied = (folder: string) => {
+  const mark = copiedMark(folder)
+  if (!existsSync(mark)) return
+  const day = readFileSync(mark, 'utf8').trim()
+  throw new CannotStart(
+    `The data of this folder went to PostgreSQL on ${day}. Set DATABASE_URL to go on there. To go back to the data as they were on that day, delete the file "${mark}".`,
+  )
+}
+
+/**
+ * Makes sure that only one process uses the embedded database, since two would destroy it, and none once its data have
+ * moved. Commands reach the data of a running server through this too, and get what `answer` returns.
+ */
+export const claimFolder = async (folder: string, answer: Answer = async () => null) => {
+  const release = await hold(folder, answer)
+  try {
+    refuseCopied(folder)
+  } catch (error) {
+    release()
+    throw error
+  }
+  return release
 }
 
 /** What the process that uses the folder answers; nothing if no process does. */

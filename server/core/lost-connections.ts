@@ -46,7 +46,6 @@ export const endLostConnections = (connectionString: string) => {
     if (server.refuses) return
     for (const [client, since] of silent) {
       if (waiting.get(client) !== since || servers.get(client) === server.began) continue
-      console.error('database', 'The server has vanished. Its connection is given up.')
       // While a query is under way, this closes the connection at once.
       void (client as pg.Client).end().catch(() => {})
     }

@@ -165,31 +165,45 @@ export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
   for (const rule of shapes.flatMap(({ rules }) => rules)) await rowsOf(db, rule)
 }
 
+/** Programs that hold tables of this database. Only what PostgreSQL tells every user about others is named. */
+const holders = (db: Db) =>
+  rowsOf<{ pid: number; name: string; usename: string }>(
+    db,
+    `select pid, usename, coalesce(nullif(application_name, ''), 'a program without a name') as name
+    from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid() and usename is not null
+    and pid in (select pid from pg_locks join pg_class t on t.oid = relation
+      where granted and relnamespace = current_schema()::regnamespace) order by pid`,
+  )
+
 const tries = 4
 
 /**
  * Repeats what needs tables for itself while another process works on them. PostgreSQL breaks it off when both wait for
  * each other, or when it has waited long enough.
  */
-const untilFree = async (work: () => Promise<void>, left = tries): Promise<void> => {
+const untilFree = async (database: Transactions, work: () => Promise<void>, left = tries): Promise<void> => {
   try {
     await work()
   } catch (error: any) {
     const { code } = error.cause ?? error
     if (!['40P01', '55P03'].includes(code)) throw error
-    if (left > 1) return untilFree(work, left - 1)
+    if (left > 1) return untilFree(database, work, left - 1)
+    const held = (await database.transaction(holders)).map(
+      ({ name, pid, usename }) => `${name} (process ${pid}, user ${usename})`,
+    )
     throw new CannotStart(
-      'An earlier version of the suite works on this database. Stop all its processes, then start this one again.',
+      `Something else works on this database: ${held.join(', ') || 'a program that has just ended'}. Stop it, and all processes of an earlier version of the suite, then start this one again.`,
     )
   }
 }
 
 interface Transactions {
-  transaction(work: (db: Db) => Promise<void>): Promise<void>
+  transaction<T>(work: (db: Db) => Promise<T>): Promise<T>
 }
 
 /** Updates a database of any earlier version to the tables of this code: completely or not at all. */
-export const updateTables = (database: Transactions, fill?: Filling) => untilFree(() => update(database, fill))
+export const updateTables = (database: Transactions, fill?: Filling) =>
+  untilFree(database, () => update(database, fill))
 
 const update = (database: Transactions, fill?: Filling) =>
   database.transaction(async db => {

@@ -4,6 +4,7 @@ import { asOwner } from './callers'
 import { table } from './columns'
 import { takeTurns, type Company, type Context } from './context'
 import type { Database } from './database'
+import { logFailure } from './start'
 import { installedTenants } from './tenants'
 
 /** Which needs of the apps have been met for this company. */
@@ -28,5 +29,5 @@ export const meetNeeds = (
 /** For companies that are older than an app. If one company fails, the others are still served. */
 export const meetNeedsOfAll = async (database: Database) => {
   for (const tenant of await installedTenants(database))
-    await meetNeeds({ database, tenant }).catch(error => console.error(`needs of "${tenant.subdomain}"`, error))
+    await meetNeeds({ database, tenant }).catch(error => logFailure(`needs of "${tenant.subdomain}"`, error))
 }

@@ -6,6 +6,7 @@ import { moment } from './columns'
 import { inBackground, type Context } from './context'
 import type { Database } from './database'
 import { due, isDue } from './due'
+import { logFailure } from './start'
 import { tenants, type Tenant } from './tenants'
 import { oneAtATime } from './workers'
 
@@ -169,7 +170,7 @@ export const sendingQueue = <Table extends PgTable>(
     })
   }
   const attempt = (...what: [Database, Tenant, number]) =>
-    void takePlace(...what).catch(error => console.error('sending', error))
+    void takePlace(...what).catch(error => logFailure('sending', error))
 
   const deliverAt = (moment: Date, ...what: [Database, Tenant, number]) =>
     void setTimeout(() => attempt(...what), Math.max(0, moment.getTime() - Date.now()) + 50).unref()

@@ -5,6 +5,7 @@ import { realtimePath } from '@contract/realtime'
 import type { Database } from './database'
 import { provided } from './provided'
 import { openRelay } from './relay'
+import { logFailure } from './start'
 
 /** Tells whether the session that joined a channel is still valid. */
 type GoesOn = () => Promise<boolean>
@@ -99,7 +100,7 @@ const deliver = async ({ channel, event, data, from }: Event) => {
     }
 }
 
-const report = (failure: unknown) => console.error('realtime', failure)
+const report = (failure: unknown) => logFailure('realtime', failure)
 
 let delivered = Promise.resolve()
 

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
+import { explained, logFailure } from './start'
 
 /** PostgreSQL accepts 7,999 bytes at a time, and one character may take four. */
 const pieces = (text: string) => text.match(/.{1,1900}/gsu)!
@@ -25,7 +26,7 @@ export const openRelay = (connectionString: string, hear: (message: any) => void
       heard = ''
       hear(message)
     })
-    own.on('error', error => console.error('relay', error.message))
+    own.on('error', error => logFailure('relay', explained(error)))
     try {
       await own.connect()
       await own.query('listen realtime')
@@ -57,7 +58,7 @@ export const openRelay = (connectionString: string, hear: (message: any) => void
   let sent: Promise<unknown> = connected
   return {
     say: (message: unknown) =>
-      (sent = sent.then(() => send(message)).catch(error => console.error('relay', error.message))),
+      (sent = sent.then(() => send(message)).catch(error => logFailure('relay', explained(error)))),
     close() {
       closed = true
       return client.end()

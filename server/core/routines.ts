@@ -6,6 +6,7 @@ import { moment, table } from './columns'
 import type { Context } from './context'
 import type { Database } from './database'
 import { due, isDue } from './due'
+import { logFailure } from './start'
 import { installedTenants, maintenanceOf } from './tenants'
 
 const turns = table('routine_turns', { name: text().notNull(), due_at: moment().notNull() }, { unique: [['name']] })
@@ -44,7 +45,7 @@ export const runRoutines = async (database: Database, routines = declaredByApps(
     for (const [name, routine] of Object.entries(routines))
       if (!stopped() && !maintenanceOf(tenant) && (routine.onEachServer || !waits(tenant.id, name, routine)))
         await asOwner({ database, tenant }, context => takeTurn(context, name, routine)).catch(error =>
-          console.error(`${name} of "${tenant.subdomain}"`, error),
+          logFailure(`${name} of "${tenant.subdomain}"`, error),
         )
 }
 
@@ -52,7 +53,7 @@ export const runRoutines = async (database: Database, routines = declaredByApps(
 export const keepRoutinesGoing = (database: Database) => {
   let stopped = false
   const goOn = async () => {
-    await runRoutines(database, undefined, () => stopped).catch(error => console.error('routines', error))
+    await runRoutines(database, undefined, () => stopped).catch(error => logFailure('routines', error))
     setTimeout(() => void goOn(), 60_000).unref()
   }
   void goOn()

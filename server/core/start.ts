@@ -1,10 +1,24 @@
 import { once } from 'node:events'
 import { createServer } from 'node:net'
+import { resolve } from 'node:path'
+import { serverSettings } from '../settings'
 
 /** A problem that the person who runs the suite must solve. The message explains it in a sentence. */
 export class CannotStart extends Error {}
 
+const dataFolder = () => `the data folder "${resolve(serverSettings.DATA_DIR)}"`
+
 const faults: [RegExp, (detail: string) => string][] = [
+  [
+    /^timeout exceeded/,
+    detail =>
+      `No connection to the database came free in time (${detail}). Its server is overloaded or does not answer.`,
+  ],
+  [
+    /^53300$/,
+    detail =>
+      `The database server has no connection left (${detail}). Set its max_connections to 12 for each process of the suite and some to spare.`,
+  ],
   [
     /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH)$|timeout/,
     detail => `No database server answers there (${detail}). Start it, or correct DATABASE_URL.`,
@@ -24,22 +38,47 @@ const faults: [RegExp, (detail: string) => string][] = [
     detail => `Nothing can be written there (${detail}). Make the folder writable, or choose another with DATA_DIR.`,
   ],
   [
-    /^(57P0\d|08\d{3}|ECONNRESET|EPIPE)$|^Connection terminated/,
+    /^(57P0\d|08\d{3}|ECONNRESET|EPIPE)$|^Connection terminated|^Client has encountered a connection error/,
     detail => `The database server has gone away (${detail}). Start it, then try again.`,
   ],
-  [/^(ENOSPC|53100)$/, detail => `The disk is full (${detail}).`],
+  [/^ENOSPC$/, detail => `The disk with ${dataFolder()} is full (${detail}).`],
+  [
+    /^53100$/,
+    detail => `The disk with ${serverSettings.DATABASE_URL ? 'the database' : dataFolder()} is full (${detail}).`,
+  ],
 ]
 
 /** Turns an error of the database or folder into a sentence that says what to do. */
-export const throwExplained = (error: any): never => {
+export const explained = (error: any): unknown => {
   const { code, message } = error.cause ?? error
   const [, sentence] = faults.find(([names]) => names.test(code ?? message)) ?? []
-  throw sentence && !(error instanceof CannotStart) ? new CannotStart(sentence(message || code)) : error
+  return sentence && !(error instanceof CannotStart) ? new CannotStart(sentence(message || code)) : error
 }
 
-export const giveUp = (error: unknown): never => {
+export const throwExplained = (error: unknown): never => {
+  throw explained(error)
+}
+
+export const giveUp = (failure: unknown): never => {
+  const error = explained(failure)
   console.error(error instanceof CannotStart ? error.message : error)
   process.exit(1)
+}
+
+/** Least milliseconds between two lines about the same. */
+const pauseOfLines = 60_000
+const lastTold = new Map<string, number>()
+
+/**
+ * Logs a failure of the running server. While its database is away, every request fails for the same reason: that is one
+ * line a minute, without the place where it was met.
+ */
+export const logFailure = (place: string, error: unknown) => {
+  if (!(error instanceof CannotStart)) return console.error(place, error)
+  const kind = error.message.replace(/\(.*\)/, '')
+  if (Date.now() - (lastTold.get(kind) ?? -Infinity) < pauseOfLines) return
+  lastTold.set(kind, Date.now())
+  console.error(error.message)
 }
 
 /**
