@@ -55,7 +55,10 @@ const connectServer = (address: string): Connection => {
   // query.
   pool.on('error', error => logFailure('database', explained(error)))
   const broken = new WeakSet<pg.ClientBase>()
-  pool.on('connect', client => client.on('error', () => broken.add(client)))
+  pool.on('connect', client => {
+    client.on('error', () => broken.add(client))
+    client.on('end', () => broken.add(client))
+  })
   return {
     transaction: async (work, begin = 'begin') => {
       const client = await pool.connect().catch(throwExplained)

@@ -35,7 +35,7 @@ test('a folder whose data went to PostgreSQL opens only after the file that the 
   const folder = temporaryFolder()
   markCopied(folder)
   const { message } = await claimFolder(folder).catch(error => error)
-  expect(message).toMatch(/went to PostgreSQL on \d{4}-\d\d-\d\d. Set DATABASE_URL/)
+  expect(message).toMatch(/went to PostgreSQL on \d{4}-\d\d-\d\d\. To go on, set DATABASE_URL/)
   rmSync(/delete the file "(.+)"/.exec(message)![1])
   ;(await claimFolder(folder))()
 })

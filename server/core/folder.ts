@@ -111,7 +111,7 @@ const refuseCopied = (folder: string) => {
   if (!existsSync(mark)) return
   const day = readFileSync(mark, 'utf8').trim()
   throw new CannotStart(
-    `The data of this folder went to PostgreSQL on ${day}. Set DATABASE_URL to go on there. To go back to the data as they were on that day, delete the file "${mark}".`,
+    `The data of this folder went to PostgreSQL on ${day}. To go on, set DATABASE_URL to the address of the database there. To go back to the data as they were on that day, delete the file "${mark}".`,
   )
 }
 

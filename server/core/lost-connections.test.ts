@@ -4,7 +4,7 @@ import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 import { expect, inject, onTestFinished, test, vi } from 'vitest'
 import { newDatabase } from '../testing/postgres'
 import { openDatabase } from './database'
-import { logFailure } from './start'
+import { CannotStart, logFailure } from './start'
 
 /** A way to the database server that can stop to pass anything on, while all its connections stay open. */
 const wayTo = async (address: string) => {
@@ -43,7 +43,8 @@ test.runIf(inject('databaseUrl'))(
     const asked = Array.from({ length: 5 }, () => ask(1))
     await new Promise(sent => setTimeout(sent, 500))
     way.fallSilent()
-    expect(await Promise.allSettled(asked)).toEqual(asked.map(() => expect.objectContaining({ status: 'rejected' })))
+    const given = await Promise.allSettled(asked)
+    expect(given).toEqual(asked.map(() => ({ status: 'rejected', reason: expect.any(CannotStart) })))
     expect(Date.now() - began).toBeLessThan(32_000)
 
     way.fallSilent(false)
