@@ -58,10 +58,18 @@ export default defineBench(async ({ owner, fill, figure }) => {
       baseline: plain,
       atMost: 50,
     })
+  // A unit can be sold or let again after somebody has left, so those count that have it at the same time.
   const sold = sql`
-    select itemizable_id as unit_id, sum(quantity) as quantity from sales_order_items line join sales_orders on sales_orders.id = order_id
-    left join sales_subscriptions term on term.id = subscription_id
-    where itemizable_type = ${modelClass.realEstateItem} and not is_renewal and (ends_at is null or ends_at >= now()) group by 1`
+    with claims as materialized (
+      select itemizable_id as unit_id, quantity, greatest(coalesce(starts_at, sales_orders.created_at::date), now()::date) as first,
+        coalesce(ends_at, 'infinity'::date) as last
+      from sales_order_items line join sales_orders on sales_orders.id = order_id
+      left join sales_subscriptions term on term.id = subscription_id
+      where itemizable_type = ${modelClass.realEstateItem} and not is_renewal and (ends_at is null or ends_at >= now()))
+    select unit_id, max(quantity) as quantity from (
+      select unit_id, sum(change) over (partition by unit_id order by day, change) as quantity from (
+        select unit_id, first as day, quantity as change from claims
+        union all select unit_id, last + 1, -quantity from claims where last < 'infinity') changes) at_once group by 1`
   const standing = sql`select unit.*, stock <= coalesce(quantity, 0) as is_gone from real_estate_items unit left join (${sold}) sold on unit_id = unit.id`
   const talks = sql`
     select representative_id, item_id, sum(quantity), count(distinct call_id) from call_sale_items

@@ -23,32 +23,37 @@ const ofUnit = (unit: SQLWrapper) => sql`${ofUnits} and line.itemizable_id = ${u
 /** What has come back, as with an invoice that was returned, can be sold again. */
 const kept = () => sql`greatest(line.quantity - ${returnsOfOrders().ofLine(sql`line`)}, 0)`
 
+/** The same for many lines. Few orders have returns, so only theirs are looked at. */
+const keptOfMany = (context: Context) => sql`(case
+  when line.order_id in (select order_id from (${returnsOfOrders().byOrder({ context })}) returned) then ${kept()} else line.quantity end)`
+
 /**
  * For each unit, how many of it are sold or rented at the same time in the period of an order, or from today on. That
  * order itself does not count. A unit can be let to the next tenant while the present one still lives there.
  */
-const takenIn = (context: Context, where: SQL, { id, starts_at, ends_at }: Wanting = {}) => {
+const takenIn = (context: Context, where: SQL, { id, starts_at, ends_at }: Wanting = {}, quantity = kept()) => {
   const from = sql`${starts_at ?? today(context)}::date`
-  const [first, last] = [
-    sql`coalesce(term.starts_at, deal.created_at::date)`,
-    sql`coalesce(term.ends_at, 'infinity'::date)`,
-  ]
-  const claims = sql`(
-    select line.id, line.itemizable_id as unit_id, ${kept()} as quantity, greatest(${first}, ${from}) as first, ${last} as last
-    from ${ofUnits} and ${where} and deal.id <> ${id ?? 0} and ${last} >= ${from}
-      and ${first} <= ${ends_at ?? 'infinity'}::date)`
+  const first = sql`coalesce(term.starts_at, deal.created_at::date)`
+  const claims = sql`
+    select line.itemizable_id as unit_id, ${quantity} as quantity, greatest(${first}, ${from}) as first,
+      coalesce(term.ends_at, 'infinity'::date) as last
+    from ${ofUnits} and ${where} and (term.ends_at is null or term.ends_at >= ${from})
+      and ${id ? sql`deal.id <> ${id}` : sql`true`} and ${ends_at ? sql`${first} <= ${ends_at}::date` : sql`true`}`
+  // Whoever leaves on one day makes room for who comes on the next, so changes below zero come first.
   return sql`
+    with claims as materialized (${claims})
     select unit_id, max(quantity) as quantity from (
-      select one.unit_id, sum(other.quantity) as quantity from ${claims} one
-      join ${claims} other on other.unit_id = one.unit_id and other.first <= one.first and other.last >= one.first
-      group by one.unit_id, one.id) at_once
-    group by 1`
+      select unit_id, sum(change) over (partition by unit_id order by day, change) as quantity from (
+        select unit_id, first as day, quantity as change from claims
+        union all select unit_id, last + 1, -quantity from claims where last < 'infinity'
+      ) changes
+    ) at_once group by 1`
 }
 
 ordersOfUnits.provide({
   quantity: (context, unit, order) =>
     sql`(select coalesce(sum(quantity), 0) from (${takenIn(context, sql`line.itemizable_id = ${unit}`, order)}) taken)`,
-  totals: context => takenIn(context, sql`true`),
+  totals: context => takenIn(context, sql`true`, {}, keptOfMany(context)),
   latest: (context, unit) =>
     sql`(select max(deal.id) from ${ofUnit(unit)} and ${isStanding(context)} and ${kept()} > 0)`,
 })
