@@ -36,15 +36,20 @@ export const missedDays = async (context: Context, span: DaySpan, whose: Whose) 
   return (employee_id: number): MissedDays => found.get(employee_id) ?? { unpermitted_days: 0, vacation_days: {} }
 }
 
-const monthOf = async (context: Context, span: DaySpan, whose: Whose) => {
-  const { db } = context
-  const free = (await holidaysIn(context, span)).map(
-    ({ first, last }) => sql`${attendances.day} between ${first} and ${last}`,
+const nameOf = ({ month }: Pick<EmployeeMonth, 'month'>) => month.slice(0, 7)
+const keyOf = (month: EmployeeMonth) => `${nameOf(month)} ${month.employee_id}`
+
+/** What was worked and what it cost the employees, from the first of these months to the last. */
+const monthsAtWork = async (context: Context, { first, last }: DaySpan, ids: number[]) => {
+  const free = (await holidaysIn(context, { first, last })).map(
+    holiday => sql`${attendances.day} between ${holiday.first} and ${holiday.last}`,
   )
   const onHoliday = free.length ? sql.join(free, sql` or `) : sql`false`
-  const worked = await db
+  const month = (day: PgColumn) => sql<string>`to_char(${day}, 'YYYY-MM')`
+  const worked = await context.db
     .select({
-      id: attendances.employee_id,
+      employee_id: attendances.employee_id,
+      month: month(attendances.day),
       overtime_minutes: sum(attendances.checkout_delay_minutes).mapWith(Number),
       holiday_seconds:
         sql<number>`coalesce(sum(floor(extract(epoch from ${attendances.checkout_at} - ${attendances.checkin_at}))) filter (where ${onHoliday}), 0)`.mapWith(
@@ -52,33 +57,40 @@ const monthOf = async (context: Context, span: DaySpan, whose: Whose) => {
         ),
     })
     .from(attendances)
-    .where(and(between(attendances.day, span.first, span.last), whose(attendances.employee_id)))
-    .groupBy(attendances.employee_id)
-  const workedBy = new Map(worked.map(({ id, ...figures }) => [id, figures]))
-
-  const penalties = await db
-    .select({ id: attendancePenalties.employee_id, amount: sum(attendancePenalties.penalty_amount).mapWith(Number) })
+    .where(and(between(attendances.day, first, last), among(attendances.employee_id, ids)))
+    .groupBy(attendances.employee_id, month(attendances.day))
+  const penalties = await context.db
+    .select({
+      employee_id: attendancePenalties.employee_id,
+      month: month(attendancePenalties.day),
+      amount: sum(attendancePenalties.penalty_amount).mapWith(Number),
+    })
     .from(attendancePenalties)
-    .where(and(between(attendancePenalties.day, span.first, span.last), whose(attendancePenalties.employee_id)))
-    .groupBy(attendancePenalties.employee_id)
-  const penaltyOf = new Map(penalties.map(({ id, amount }) => [id, amount]))
-
-  const missedBy = await missedDays(context, span, whose)
-  return (employee_id: number): MonthOfAttendance => ({
-    ...(workedBy.get(employee_id) ?? { overtime_minutes: 0, holiday_seconds: 0 }),
-    penalty_amount: penaltyOf.get(employee_id) ?? 0,
-    unpermitted_days: missedBy(employee_id).unpermitted_days,
-  })
+    .where(and(between(attendancePenalties.day, first, last), among(attendancePenalties.employee_id, ids)))
+    .groupBy(attendancePenalties.employee_id, month(attendancePenalties.day))
+  const workedIn = new Map(worked.map(found => [keyOf(found), found]))
+  const penaltyIn = new Map(penalties.map(found => [keyOf(found), found.amount]))
+  return (month: EmployeeMonth) => {
+    const { overtime_minutes = 0, holiday_seconds = 0 } = workedIn.get(keyOf(month)) ?? {}
+    return { overtime_minutes, holiday_seconds, penalty_amount: penaltyIn.get(keyOf(month)) ?? 0 }
+  }
 }
 
-/** For salaries, which usually need many employees in the same month. */
+/** For salaries, which need many employees in the same month, or one employee in many. */
 export const monthsOfAttendance = async (context: Context, asked: EmployeeMonth[]): Promise<MonthOfAttendance[]> => {
-  const nameOf = ({ month }: EmployeeMonth) => month.slice(0, 7)
-  const months = new Map<string, (employee_id: number) => MonthOfAttendance>()
-  for (const name of new Set(asked.map(nameOf))) {
-    const ids = asked.filter(entry => nameOf(entry) === name).map(({ employee_id }) => employee_id)
+  const names = [...new Set(asked.map(nameOf))].sort()
+  if (!names.length) return []
+  const spans = names.map((name): DaySpan => {
     const [first, last] = daysOfMonth(`${name}-01`)
-    months.set(name, await monthOf(context, { first, last }, column => among(column, ids)))
-  }
-  return asked.map(entry => months.get(nameOf(entry))!(entry.employee_id))
+    return { first, last }
+  })
+  const ids = [...new Set(asked.map(({ employee_id }) => employee_id))]
+  const atWork = await monthsAtWork(context, { first: spans[0].first, last: spans.at(-1)!.last }, ids)
+  const missed = new Map<string, Awaited<ReturnType<typeof missedDays>>>()
+  for (const [index, span] of spans.entries())
+    missed.set(names[index], await missedDays(context, span, column => among(column, ids)))
+  return asked.map(month => ({
+    ...atWork(month),
+    unpermitted_days: missed.get(nameOf(month))!(month.employee_id).unpermitted_days,
+  }))
 }
