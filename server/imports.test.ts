@@ -169,5 +169,5 @@ test.each(tried)('%s takes what its form takes, and tells it', async (path, [sou
 
   const before = await logged()
   expect((await send([sound])).body).toMatchObject({ status: 'success' })
-  expect(await logged()).toBeGreaterThan(before)
+  expect(await logged(), "this import raises no event; use `into: <the form's resource>`").toBeGreaterThan(before)
 })

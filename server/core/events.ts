@@ -39,7 +39,10 @@ export const changingTables = new Set<PgTable>()
 export const onRecordEvent = (listener: Listener) => void listeners.push(listener)
 
 /** An event of one table, whose columns the type check knows. */
-export interface EventOf<T extends PgTable> extends Omit<RecordEvent, 'table' | 'changes'> {
+export interface EventOf<T extends PgTable> extends Omit<RecordEvent, 'table' | 'record' | 'changes'> {
+  record: T['$inferSelect']
+  /** The record with its further fields, such as its customer. A deleted one has none. */
+  fullRecord: Row
   changes: { [Column in keyof T['$inferSelect']]?: Change }
   /** The changes with those that lie in other tables, such as the lines of a document. */
   allChanges: Changes
@@ -48,7 +51,9 @@ export interface EventOf<T extends PgTable> extends Omit<RecordEvent, 'table' | 
 /** Listens to the records of one table. */
 export const onEventOf = <T extends PgTable>(table: T, listener: (context: Context, event: EventOf<T>) => unknown) =>
   onRecordEvent((context, { table: changed, ...event }) =>
-    changed === table ? listener(context, { ...event, allChanges: event.changes } as EventOf<T>) : undefined,
+    changed === table
+      ? listener(context, { ...event, fullRecord: event.record, allChanges: event.changes } as EventOf<T>)
+      : undefined,
   )
 
 export const hiddenChange: Change = ['••••••', '••••••']

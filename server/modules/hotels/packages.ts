@@ -98,7 +98,7 @@ onEventOf(salesOrders, async ({ db }, { name, record: order, changes }) => {
   if (order.saleable_type !== modelClass.hmsReservation) return
   const [was, is] = (changes.sales ?? []) as number[]
   if (name === 'created' || (name === 'updated' && is > was))
-    await db.update(packages).set({ ordered_rooms_price: priceOfRooms }).where(eq(packages.id, order.saleable_id))
+    await db.update(packages).set({ ordered_rooms_price: priceOfRooms }).where(eq(packages.id, order.saleable_id!))
 })
 
 /** An order that has an invoice stays as it is. So the invoice is raised instead. */

@@ -60,8 +60,8 @@ export const ownsOrder = (
       if (owner) throw invalid({ customer_id: texts.order_of_another })
     }
     if (name !== 'created') return
-    const owner = await held(context, order.saleable_id)
-    refuseOrder(owner, order as OrderRow)
+    const owner = await held(context, order.saleable_id!)
+    refuseOrder(owner, order)
     await context.db.update(table).set({ sales_order_id: order.id }).where(eq(table.id, owner.id))
   })
   return ({ customer_id }: Partial<Owner>, before?: Owner): FieldErrors =>
