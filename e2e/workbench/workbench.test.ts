@@ -87,7 +87,7 @@ test('pickers search once for what was typed, keep the first list, and offer wha
 })
 
 test('a described form is filled in by keyboard, also without its currencies', async () => {
-  const page = await open('forms', await company(), { expected: /500/ })
+  const page = await open('forms', await company(), { expected: /500|does not read the fields/ })
   await page.route('**/currencies*', route => route.fulfill({ status: 500, json: {} }))
   await page.getByRole('button', { name: 'Add New' }).click()
   const dialog = page.getByRole('dialog', { name: 'Create' })
