@@ -7,7 +7,16 @@ const button = (within: Pick<Page, 'getByRole'>, name: string | RegExp) => withi
 const path = 'modules/pbs'
 
 type Point = [x: number, y: number]
+/** Waits until the box rests, because what has just been saved can still move the page. */
 const pointIn = async (box: Locator, [across, down]: Point = [0.5, 0.5]): Promise<Point> => {
+  const place = async () => JSON.stringify(await box.boundingBox())
+  await expect
+    .poll(async () => {
+      const before = await place()
+      await box.page().waitForTimeout(300)
+      return (await place()) === before
+    })
+    .toBe(true)
   const { x, y, width, height } = (await box.boundingBox())!
   return [x + width * across, y + height * down]
 }
@@ -70,6 +79,7 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   await drag(page, place('Olive'), [x + 400, y + 40])
   const moved = await pointIn(place('Olive'))
   await button(page, 'Olive').click()
+  await expect.poll(() => dialog.getByLabel('Name').inputValue()).toBe('Olive')
   await dialog.getByLabel('Persons').fill('6')
   await button(dialog, 'Edit').click()
   await dialog.waitFor({ state: 'hidden' })
