@@ -177,6 +177,36 @@ test('a server that stops writes down what it has handed over, and the next one 
   expect(taken.sort()).toEqual(numbers)
 })
 
+test('what is sent while the database goes away is noted once that is back, and never sent again', async () => {
+  const at = await company()
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => log.mockRestore())
+  let tries = 0
+  const tenant: typeof at.database.tenant = (...work) =>
+    taken.length && ++tries < 3 ? Promise.reject(new Error('away')) : at.database.tenant(...work)
+  const taken: string[] = []
+  drivers.sms = async ({ to }) => taken.push(to)
+  onTestFinished(() => void delete drivers.sms)
+  const database = { ...at.database, tenant }
+  const { ids } = await inRequest({ ...at, database }, context =>
+    sendAll(context, 'sms', [{ to: '1', subject: null, body: 'Hi' }]),
+  )
+  await soon(async () => expect(tries).toBe(1))
+  // Five minutes later it would count as left by a server that has stopped.
+  await at.database.system(db =>
+    db
+      .update(outbox)
+      .set({ due_at: new Date(0) })
+      .where(eq(outbox.id, ids[0])),
+  )
+  await resumeQueues(at.database)
+  await pauseQueues()
+  await resumeQueues(at.database)
+  const [row] = await inRequest(at, ({ db }) => db.select().from(outbox))
+  expect(row).toMatchObject({ sent_at: expect.any(Date), due_at: null, attempts: 1 })
+  expect(taken).toEqual(['1'])
+})
+
 test('what has stopped the server at each of its tries is given up', async () => {
   const at = await company()
   const texts = ['its fifth try', 'five tries'].map(to => ({ to, subject: null, body: 'Hi' }))

@@ -50,18 +50,35 @@ const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000)
 
 const resumed: ((database: Database) => Promise<void>)[] = []
 
+/** Rows that are on their way, until their outcome is noted. */
 const underWay = new Set<Promise<unknown>>()
+/** Those whose host has answered. */
+const answered = new Set<Promise<unknown>>()
 let paused = false
+
+const keptIn = async <T>(set: Set<Promise<unknown>>, work: Promise<T>) => {
+  set.add(work)
+  return work.finally(() => set.delete(work))
+}
+
+/** Milliseconds before the next try to note it, when the database is away. */
+const noteAgain = 1000
 
 /** Most milliseconds that a stopping server waits for other hosts. */
 const longestPause = 20_000
+/** Most milliseconds that it then waits for a database that is away. Whoever stops a server gives it a minute and a half. */
+const longestNoting = 50_000
+
+const atMost = (milliseconds: number, work: Set<Promise<unknown>>) =>
+  Promise.race([Promise.all(work), after(milliseconds, undefined, { ref: false })])
 
 /**
  * Called before the server stops. No new sending begins, and what has been sent is noted, so that it is not sent twice.
  */
-export const pauseQueues = () => {
+export const pauseQueues = async () => {
   paused = true
-  return Promise.race([Promise.all(underWay), after(longestPause, undefined, { ref: false })])
+  await atMost(longestPause, underWay)
+  await atMost(longestNoting, answered)
 }
 
 /** Milliseconds between two searches for rows that were left unsent. */
@@ -108,7 +125,30 @@ export const sendingQueue = <Table extends PgTable>(
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const { id: idColumn, due_at: dueColumn } = columns
 
+  /** What has left the house would leave it again if that were not noted, so this goes on until the database is back. */
+  const note = async (database: Database, tenant: Tenant, { id, attempts }: Row, outcome: Record<string, unknown>) => {
+    // Meanwhile another server may have taken the row. What has failed here does not concern it any more.
+    const same = outcome.sent_at ? undefined : eq(columns.attempts, attempts)
+    const store = () =>
+      database.tenant(tenant.id, db =>
+        db
+          .update(table as PgTable)
+          .set(outcome)
+          .where(and(eq(idColumn, id), same)),
+      )
+    for (;;)
+      try {
+        return await store()
+      } catch (error) {
+        logFailure('sending', error)
+        await after(noteAgain, undefined, { ref: false })
+      }
+  }
+
+  const unnoted = new Set<number>()
+
   const deliver = async (database: Database, tenant: Tenant, id: number, tries = waits): Promise<string | null> => {
+    if (unnoted.has(id)) return null
     const taken = await database.tenant(tenant.id, async db => {
       const [row] = (await db
         .update(table as PgTable)
@@ -132,12 +172,9 @@ export const sendingQueue = <Table extends PgTable>(
       error: failure && (failure.message || String(failure)),
       due_at: wait === undefined ? null : inSeconds(wait),
     }
-    await database.tenant(tenant.id, db =>
-      db
-        .update(table as PgTable)
-        .set({ ...outcome, ...(!outcome.due_at && finished) })
-        .where(eq(idColumn, id)),
-    )
+    unnoted.add(id)
+    await keptIn(answered, note(database, tenant, row, { ...outcome, ...(!outcome.due_at && finished) }))
+    unnoted.delete(id)
     if (outcome.due_at) deliverAt(outcome.due_at, database, tenant, id)
     else if (outcome.error && givenUp)
       await inBackground({ database, tenant }, context =>
@@ -164,9 +201,7 @@ export const sendingQueue = <Table extends PgTable>(
     const place = `${what[1].id} ${await asked(() => hostOf(...what))}`
     return inTurn(place, async () => {
       if (paused) return
-      const tried = deliver(...what)
-      underWay.add(tried)
-      await tried.finally(() => underWay.delete(tried))
+      await keptIn(underWay, deliver(...what))
     })
   }
   const attempt = (...what: [Database, Tenant, number]) =>
