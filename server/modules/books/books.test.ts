@@ -58,7 +58,7 @@ test('a source has one journal of a kind, which keeps its code until it is remov
     await postJournal(context, source, 'invoice', { date, lines: [...sale(80), credit('vatOut', 0)] })
     expect(await codes(context)).toEqual(before)
     const { transactions, balance } = await statementOf(context, await findAccount(context, 'sales'))
-    expect([balance.total_amount, transactions.data[0].journal?.notes]).toEqual([80, 'Sales Inovice #7'])
+    expect([balance.total_amount, transactions.data[0].journal?.notes]).toEqual([80, 'Sales Invoice #7'])
   })
   expect(await trialBalance(books)).toEqual({ walkIn: 80, sales: -80 })
   await asOwner(books, context => unpostJournal(context, source))
