@@ -7,6 +7,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   document.body.className = ''
   localStorage.clear()
+  sessionStorage.clear()
 })
 afterEach(() => vi.useRealTimers())
 
@@ -34,4 +35,22 @@ it('shows the logo, then the words, then the logo again', async () => {
   expect(await shows(3999)).toBe('logo')
   expect(await shows(1)).toBe('appPoweredByQuorvantis-CRM&ERP')
   expect(await shows(6000)).toBe('logo')
+})
+
+it.each([
+  ['a click', (root: HTMLElement) => root.querySelector<HTMLElement>('.splash')!.click()],
+  ['a key', () => dispatchEvent(new KeyboardEvent('keydown', { key: ' ' }))],
+])('ends after %s as soon as the page is ready, and after a reload too', async (_, act) => {
+  const { props, root } = mount(Preloading, { loading: true })
+  act(root)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(finished()).toBe(false)
+  props.loading = false
+  await nextTick()
+  expect(finished()).toBe(true)
+
+  document.body.className = ''
+  mount(Preloading, { loading: true }).props.loading = false
+  await vi.advanceTimersByTimeAsync(1)
+  expect(finished()).toBe(true)
 })
