@@ -45,15 +45,18 @@ test('works one task after the other; a failed one holds nobody up', async () =>
     task('c', 'image/png', { fromPublic: true, disableOptimize: true }),
   )
 
+  const mayLeave = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const states = () => uploadList.value.map(({ state, status }) => `${state} ${status}`)
   await vi.advanceTimersByTimeAsync(1400)
   expect(states()).toEqual(['completed success', 'pending undefined', 'pending undefined'])
   expect(uploadList.value[0].progress).toBe(33)
+  expect(mayLeave()).toBe(false)
   expect(completed).toHaveBeenCalledExactlyOnceWith({ id: 1, name: 'a.x' })
   await vi.advanceTimersByTimeAsync(1500)
   expect(states()).toEqual(['failed error', 'pending undefined'])
   await vi.advanceTimersByTimeAsync(3000)
   expect(states()).toEqual([])
+  expect(mayLeave()).toBe(true)
   expect(server.requests).toEqual([`POST ${entries}`, `POST ${entries}`, `POST ${entries}/public`])
   expect(compressImage).toHaveBeenCalledOnce()
 })

@@ -59,12 +59,15 @@ const workQueue = async () => {
   const store = useFileManagerStore()
   if (running) return
   running = true
+  const askBeforeLeaving = (event: Event) => store.uploadList.some(({ status }) => !status) && event.preventDefault()
+  addEventListener('beforeunload', askBeforeLeaving)
   while (store.uploadList.length) {
     const task = store.uploadList[0]
     await uploadFile(task).catch(() => {})
     await new Promise(resolve => setTimeout(resolve, pause))
     store.uploadList = store.uploadList.filter(({ id }) => id !== task.id)
   }
+  removeEventListener('beforeunload', askBeforeLeaving)
   running = false
 }
 

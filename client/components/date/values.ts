@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { locale } from '@/core/i18n'
 
 /** False stores the time that the user sees, whatever his time zone. */
 export type UtcOption = boolean | 'preserve'
@@ -27,4 +28,21 @@ export const shownDate = (value: unknown, utc: UtcOption = true): unknown => {
   if (Array.isArray(value)) return value.map(entry => shownDate(entry, utc))
   if (typeof value !== 'string') return value
   return asDate(utc === false ? value.replace(/Z$/, '') : value) ?? value
+}
+
+/** The calendar gives a month, a year, a time or a week in a form of its own. A typed one gets the same. */
+const picked = {
+  month: (date: Date) => ({ month: date.getMonth(), year: date.getFullYear() }),
+  year: (date: Date) => date.getFullYear(),
+  time: (date: Date) => ({ hours: date.getHours(), minutes: date.getMinutes(), seconds: 0 }),
+  week: (date: Date) => {
+    const day = dayjs(date).locale(locale.value)
+    return [day.startOf('week').toDate(), day.endOf('week').toDate()]
+  },
+}
+export type DatePicker = keyof typeof picked
+
+export const asPicked = (typed: Date | Date[], picker?: DatePicker): unknown => {
+  if (!picker) return typed
+  return Array.isArray(typed) ? typed.map(picked[picker]) : picked[picker](typed)
 }

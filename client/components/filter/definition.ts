@@ -1,4 +1,4 @@
-import type { DatePicker } from '@/components/date/AppDatepicker.vue'
+import type { DatePicker } from '@/components/date/values'
 import type { PresetGroup } from '@/components/date/presets'
 import type { UtcOption } from '@/components/date/values'
 import type { AnyRecord } from '@/core/crud'
