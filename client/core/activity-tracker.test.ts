@@ -55,6 +55,18 @@ test('asks once an hour, however often it is started, and only a member who is l
   expect(server.sent).toHaveLength(2)
 })
 
+test('asks once an hour also when the page is loaded anew', async () => {
+  openAt(57)
+  vi.advanceTimersByTime(minute)
+  expect(server.sent).toHaveLength(1)
+  vi.resetModules()
+  const reloaded = (await import('./activity-tracker')).useActivityTracker()
+  reloaded.init()
+  vi.advanceTimersByTime(minute)
+  expect(server.sent).toHaveLength(1)
+  reloaded.reset()
+})
+
 test.each<[string, string, (alert: AlertItem) => void]>([
   ['confirmed', 'a click', alert => alert.clickCallback!({ destroy() {} })],
   ['missed', 'a closed alert', alert => alert.closed!()],

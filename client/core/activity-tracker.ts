@@ -14,6 +14,15 @@ let timer: ReturnType<typeof setInterval> | undefined
 let lastHour = -1
 let targetMinute = -1
 
+/** Without this, each reload would choose a new minute in what is left of the hour, and ask again. */
+const rememberedKey = 'qv_activity_hour'
+const thisHour = () => new Date().toISOString().slice(0, 13)
+const remember = () => sessionStorage.setItem(rememberedKey, `${thisHour()} ${targetMinute}`)
+const recall = () => {
+  const [hour, minute] = sessionStorage.getItem(rememberedKey)?.split(' ') ?? []
+  if (hour === thisHour()) [lastHour, targetMinute] = [new Date().getHours(), Number(minute)]
+}
+
 const prompt = () => {
   if (!useAuthStore().member) return
   let recorded = false
@@ -43,6 +52,7 @@ const prompt = () => {
     alerts.remove(id)
   }, seconds * 1000)
   targetMinute = prompted
+  remember()
 }
 
 const check = () => {
@@ -54,12 +64,14 @@ const check = () => {
     const earliest = Math.max(minute, 1)
     if (targetMinute === -1 || targetMinute === prompted)
       targetMinute = earliest + Math.floor(Math.random() * (60 - earliest))
+    remember()
   }
   if (minute >= targetMinute) prompt()
 }
 
 const init = (period = 60_000) => {
   if (timer) return
+  recall()
   setTimeout(check, firstCheck)
   timer = setInterval(check, period)
 }
@@ -68,6 +80,7 @@ const reset = () => {
   clearInterval(timer)
   timer = undefined
   lastHour = targetMinute = -1
+  sessionStorage.removeItem(rememberedKey)
 }
 
 /** Asks members once an hour, at a random minute, to confirm that they are at their computers. */
