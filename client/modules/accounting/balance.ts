@@ -1,5 +1,4 @@
 import { numberOrZero, valueCasts } from '@contract/values'
-import dayjs from 'dayjs'
 import type { Pagination } from '@/core/crud'
 
 type Amount = number | string | null
@@ -42,16 +41,20 @@ export interface AccountBalanceStatement {
   transactions: TransactionPage
 }
 
-type Dated = Pick<GaAccountTransaction, 'date' | 'debit' | 'credit'>
+type Sides = Pick<GaAccountTransaction, 'debit' | 'credit'>
 
 /** How much a line changes an account. Debits increase a debtor account. */
-export const changeBy = ({ debit, credit }: Dated, isDebtor: boolean) =>
+export const changeBy = ({ debit, credit }: Sides, isDebtor: boolean) =>
   (numberOrZero(debit) - numberOrZero(credit)) * (isDebtor ? 1 : -1)
 
-/** The balance after all lines up to a moment, or up to and including a line. */
-export const runningBalanceAt = (lines: Dated[], point: string | Dated, startBalance: Amount = 0, isDebtor = false) => {
-  const cutOff = typeof point === 'string' ? point : point.date
-  const counted = cutOff ? lines.filter(({ date }) => date && !dayjs(date).isAfter(cutOff)) : []
-  const balance = counted.reduce((sum, line) => sum + changeBy(line, isDebtor), numberOrZero(startBalance))
+/** The balance after a line of a page. It follows the order of the lines, whatever their time of day. */
+export const runningBalanceAt = <Line extends Sides>(
+  lines: Line[],
+  line: Line,
+  startBalance: Amount = 0,
+  isDebtor = false,
+) => {
+  const upToHere = lines.slice(0, lines.indexOf(line) + 1)
+  const balance = upToHere.reduce((sum, one) => sum + changeBy(one, isDebtor), numberOrZero(startBalance))
   return valueCasts.number(balance, 4) || 0
 }

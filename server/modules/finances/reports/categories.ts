@@ -4,7 +4,7 @@ import { not, sql, type SQL } from 'drizzle-orm'
 import { invalid, Refusal } from '../../../core/refusal'
 import { figures } from '../../../core/report'
 import { filled, say } from '../../../core/texts'
-import { accountName, journalNotes, movesIn, sideIn } from '../../books'
+import { accountName, journalNotes, lineOrder, movesIn, sideIn } from '../../books'
 import { accounts, journalLines, journals } from '../../books/tables'
 import { baseCurrency } from '../../common/exchange-rates'
 import { texts } from './texts'
@@ -60,7 +60,7 @@ export const walletCategories = figures(
       where account_id = ${account.id} and ${statement.shown} and ${movesIn(currency, base) ?? sql`true`} and ${when}`
 
     const lines = await scope.rows(sql<CategorizedLine>`
-      ${linesWhere(scope.during(journalLines.date))} order by journal_lines.date, journal_lines.id limit ${mostLines + 1}`)
+      ${linesWhere(scope.during(journalLines.date))} order by ${lineOrder(context)}, journal_lines.id limit ${mostLines + 1}`)
     if (lines.length > mostLines) throw new Refusal(422, filled(texts.too_many_lines, { count: mostLines }))
     const earlier = await scope.map(sql<{ key: string; value: number }>`
       select category as key, sum(debit - credit) as value from (${linesWhere(scope.before(journalLines.date))}) lines group by 1`)
