@@ -24,7 +24,7 @@ export const surroundings = (scope: ReportScope) => sql`
   left join ${customers} on ${customers.id} = ${invoices.customer_id}
   left join (
     select ${parts.invoice_id}, sum(${parts.amount}) filter (where ${isPaid}) as paid,
-      count(*) filter (where ${isPaid}) as completed, count(*) filter (where not ${isPaid}) as pending,
+      count(*) filter (where ${isPaid}) as completed,
       sum(${parts.amount}) filter (where not ${isPaid}) as planned,
       sum(${parts.amount}) filter (where not ${isPaid} and ${isPast(parts.pay_at, scope.context)}) as late
     from ${parts} where ${scope.company(parts)} and ${parts.invoice_id} is not null group by 1) plan on plan.invoice_id = ${invoices.id}
@@ -53,7 +53,7 @@ const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount
 const status = sql`(case when ${isSale} then ${paidStatus(left, paid)} end)`
 
 const isOverdue = (scope: ReportScope) => sql`(${isSale} and ${left} > 0
-  and case when plan.pending > 0 then plan.late is not null else ${dueAt(scope.context)} < ${present(scope)} end)`
+  and (plan.late is not null or (${left} > coalesce(plan.planned, 0) and ${dueAt(scope.context)} < ${present(scope)})))`
 
 /** An overdue invoice is also unpaid or partly paid, so it matches these too. */
 const ofStatus = (scope: ReportScope) =>

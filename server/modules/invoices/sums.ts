@@ -4,7 +4,7 @@ import { sql, type SQLWrapper } from 'drizzle-orm'
 import { isNumbered } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { endOfDay, localTime, now } from '../../core/dates'
-import { isPast, overdueBand, overdueOn, paidOn, paidStatus } from '../payments'
+import { isPast, overdueBand, overdueOn, paidOn, paidStatus, stillOwed } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { invoices } from './tables'
 
@@ -41,13 +41,14 @@ export const dueAt = (context: Context) =>
 
 export const overdue = (context: Context) => overdueOn(modelClass.invoice, id, due, dueAt(context), context)
 
-/** Whether an amount of the invoice has been overdue for this range of days. */
-export const isOverdueIn = (
-  context: Context,
-  band: number | SQLWrapper,
-) => sql`(${isSale} and ${overdue(context)} > 0 and coalesce(
-  (select bool_or(${overdueBand(sql`part.pay_at`, now(context))} is not distinct from ${band})
-    from ${scheduledPayments} part where part.invoice_id = ${id} and part.status = 'pending' and ${isPast(sql`part.pay_at`, context)}),
-  ${overdueBand(dueAt(context), now(context))} = ${band}))`
+/** Whether an amount of the invoice has been overdue for this range of days: an installment, or what none asks for. */
+export const isOverdueIn = (context: Context, band: number | SQLWrapper) => {
+  const { invoice_id, status, pay_at, amount } = scheduledPayments
+  const pending = sql`${scheduledPayments} where ${invoice_id} = ${id} and ${status} = 'pending'`
+  return sql`(${isSale} and ${due} > 0 and (
+    exists (select from ${pending} and ${isPast(pay_at, context)} and ${overdueBand(pay_at, now(context))} = ${band}
+      and ${stillOwed('invoice_id', due)} > 0)
+    or (${overdueBand(dueAt(context), now(context))} = ${band} and ${due} > (select coalesce(sum(${amount}), 0) from ${pending}))))`
+}
 
 export const byNumber = (numbers: unknown) => isNumbered(invoices, numbers)

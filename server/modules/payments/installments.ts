@@ -145,6 +145,7 @@ export const saveInstallment = async (context: Context, meant: Reference, values
     ...plan,
     ...reopened,
     entered_on: before?.entered_on ?? document.type,
+    is_unplanned: status === 'completed' && (before?.is_unplanned ?? true),
   }
   if (status === 'completed') {
     const paid = before && isCompleted(before) ? before : undefined
@@ -157,6 +158,7 @@ export const saveInstallment = async (context: Context, meant: Reference, values
       ...completed,
       ...(!paid && completion(context, values)),
       entered_on: next.entered_on,
+      is_unplanned: next.is_unplanned,
       confirmed_at: given.confirmed_at ?? null,
       revenue_id: await revenueFor(context, [document, payable], completed, values, before),
     }
@@ -280,5 +282,5 @@ export const collectInCash = async (
   const status = (await awaitsInvoice(context, payable)) ? 'pending' : 'completed'
   const dated = { pay_at: payable.date, completed_at: payable.date, ...named(values) }
   const installment = await saveInstallment(context, document, { ...dated, amount, status })
-  return changeRow(context, scheduledPayments, installment, { is_automatic: true })
+  return changeRow(context, scheduledPayments, installment, { is_automatic: true, is_unplanned: false })
 }

@@ -162,14 +162,14 @@ export const isPast = (payAt: SQLWrapper, asker: Asker) =>
   sql`(${payAt} < ${startOfToday(asker).toISOString()}::timestamptz)`
 
 /**
- * The overdue amount: all pending installments that are past due. If there are none, everything due once `dueAt` is
- * past. Never more than the due amount.
+ * The overdue amount: all pending installments that are past due, and once `dueAt` is past also what no installment asks
+ * for. Never more than the due amount.
  */
 export const overdueOn = (type: string, id: SQLWrapper, due: SQLWrapper, dueAt: SQLWrapper, asker: Asker) => {
+  const planned = sql`coalesce(sum(part.amount), 0)`
   return sql<number>`(
-    select greatest(0, least(${due}, case
-      when count(*) > 0 then coalesce(sum(part.amount) filter (where ${isPast(sql`part.pay_at`, asker)}), 0)
-      when ${dueAt} < ${now(asker).toISOString()}::timestamptz then ${due} else 0 end))
+    select greatest(0, least(${due}, coalesce(sum(part.amount) filter (where ${isPast(sql`part.pay_at`, asker)}), 0)
+      + case when ${dueAt} < ${now(asker).toISOString()}::timestamptz then greatest(0, ${due} - ${planned}) else 0 end))
     from ${scheduledPayments} part where ${partOf(type, id)} and part.status = 'pending')`
 }
 

@@ -142,7 +142,7 @@ test('the cash of a sale does not make up for a check that has bounced', async (
   await run(collectInCash, invoice, { pay_at: day(2) })
   await run(cancelRevenue, check.id)
   await run(changeDocument, invoice, {})
-  expect(await plan(invoice)).toEqual(['300 pending', '700 completed'])
+  expect(await plan(invoice)).toEqual(['700 completed'])
 })
 
 test('nor for the cash of its order that finance has taken back', async () => {
@@ -201,7 +201,7 @@ test('one amount is spread over documents, the oldest first', async () => {
   expect([await plan(earlier), await plan(later)]).toEqual([['1000 completed'], ['250 completed']])
 })
 
-test('what is overdue is what is planned for the past, or without a plan all that is due', async () => {
+test('what is overdue is what is planned for the past, and of an older document what no installment asks for', async () => {
   const { run } = await books()
   const invoice = await run(newDocument, 'invoice', {})
   const overdue = async (due: number, at: number) => {
@@ -216,7 +216,7 @@ test('what is overdue is what is planned for the past, or without a plan all tha
   }
   expect([await overdue(1000, 9), await overdue(1000, 11)]).toEqual([0, 1000])
   for (const date of [5, 20]) await run(saveInstallment, invoice, { amount: 300, pay_at: day(date) })
-  expect([await overdue(1000, 5), await overdue(1000, 11), await overdue(100, 11)]).toEqual([0, 300, 100])
+  expect([await overdue(1000, 5), await overdue(1000, 11), await overdue(100, 11)]).toEqual([0, 700, 100])
 })
 
 test('a payment is at most what is due, and fixes its document', async () => {

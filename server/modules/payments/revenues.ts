@@ -79,15 +79,20 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
 
 export const collectRevenue = (context: Context, id: number) => collectFlow(context, incoming, id)
 
-/** For a check that has bounced, for example: everything that the revenue had paid is due again. */
+/**
+ * For a check that has bounced, for example: everything that the revenue had paid is due again. Its planned installments
+ * wait again for money; what it had paid beside them is due as before it came.
+ */
 export const cancelRevenue = async (context: Context, id: number) => {
   await holdBooks(context)
   await checkReceived(context, await rowOf(context, revenues, id))
   const tied = await tiedTo(context, [id])
   await cancelFlow(context, incoming, id)
   for (const installment of tied) {
-    await changeRow(context, scheduledPayments, installment, { ...reopened, is_automatic: false })
     await unpostJournal(context, { type: modelClass.scheduledPayment, id: installment.id })
+    await (installment.is_unplanned
+      ? deleteRow(context, scheduledPayments, installment)
+      : changeRow(context, scheduledPayments, installment, { ...reopened, is_automatic: false }))
   }
   await settle(context, tied.map(payableOf))
   await afterTakingBack(context, tied)

@@ -1,8 +1,22 @@
 import { modelClass } from '@contract/models'
 import type { CostShare } from '@contract/money'
 import { checkStatuses, expenseMethods, expenseTypes, paymentMethods } from '@contract/payments'
+import { sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { day, flag, json, list, moment, money, noon, numericRate, ref, refAbove, table } from '../../core/columns'
+import {
+  day,
+  flag,
+  json,
+  list,
+  moment,
+  money,
+  noon,
+  numericRate,
+  olderRows,
+  ref,
+  refAbove,
+  table,
+} from '../../core/columns'
 import { accounts, bankAccounts, treasuries } from '../books/tables'
 import { branches } from '../common/tables'
 import { members } from '../team/tables'
@@ -83,6 +97,9 @@ export const payments = table(
   { model: modelClass.gfPayment, indexes: [['paid_at'], ['payable_type', 'payable_id']] },
 )
 
+/** Those whose cash is not taken anew when they are saved again. */
+const documentsWithPlans = [modelClass.invoice, modelClass.salesOrder]
+
 /** Installments: what a customer has to pay for a document, or has already paid. */
 export const scheduledPayments = table(
   'scheduled_payments',
@@ -124,6 +141,12 @@ export const scheduledPayments = table(
     cash_receipt_id: refAbove('set null'),
     /** The installment of a cash sale. It changes with the document's total until it is confirmed. */
     is_automatic: flag(),
+    /** Made by a payment for which nothing was planned. It goes when finance takes that payment back. */
+    is_unplanned: olderRows(
+      flag(),
+      sql`status = 'completed' and not is_automatic and entered_on in ${documentsWithPlans} and exists (
+        select from revenues where revenues.id = revenue_id and revenues.created_at = scheduled_payments.created_at)`,
+    ),
   },
   {
     model: modelClass.scheduledPayment,

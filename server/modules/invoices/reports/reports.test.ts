@@ -8,7 +8,7 @@ import { download } from '../../../testing/spreadsheets'
 import { businessYear } from '../../../testing/year'
 import { credit, debit, postJournal, type AccountRef } from '../../books'
 import { customers } from '../../customers/tables'
-import { saveExpense, saveRevenue } from '../../payments'
+import { cancelRevenue, saveExpense, saveRevenue } from '../../payments'
 import { members } from '../../team/tables'
 import reports from '.'
 
@@ -25,6 +25,7 @@ const rowsOf = async (report: string, caller?: Caller): Promise<any[]> => {
   const answer = await ask(report, caller)
   return (answer.reports ?? answer.records ?? answer).data
 }
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
 const cellsOf = async (report: string, ...keys: string[]) =>
   (await rowsOf(report)).map(row => keys.map(key => row[key]))
 
@@ -196,7 +197,6 @@ test("balances are the journal's, each in its customer's currency, and a stateme
 test("debts age by installment and by customer, not by name; the dashboard's chart keeps to this month", async () => {
   const { here, owner, karim, lotus, palm, chair, line, invoice, plan } = await businessYear()
   await asOwner(here, ({ db }) => db.update(customers).set({ company_name: 'Lotus' }).where(eq(customers.id, palm.id)))
-  const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
   const chairs = (quantity: number) => ({ customer_id: lotus.id, items: [line(chair, quantity, 100)] })
   const sale = await invoice(karim, daysAgo(100), chairs(9))
   await plan(sale, [300, daysAgo(80)], [300, daysAgo(40)], [300, daysAgo(10)])
@@ -243,27 +243,34 @@ test('money given back is owed again, and credit lowers what is overdue, but nob
   expect(await figures()).toEqual([400, 400, 400, 400, 0])
 })
 
+/** Books on a customer's account what is no invoice, and reads how old his debts are. */
+const accountOf = ({ here, owner }: Pick<typeof year, 'here' | 'owner'>, id: number) => {
+  const account = { type: modelClass.customer, id }
+  const moved = (amount: number, days: number) => ({ amount, paid_at: new Date(daysAgo(days)) })
+  return {
+    receive: (amount: number, days: number, more = {}) =>
+      asOwner(here, context => saveRevenue(context, { account, ...moved(amount, days), ...more })),
+    giveBack: (amount: number, days: number, to: AccountRef = account) =>
+      asOwner(here, context => saveExpense(context, { account: to, ...moved(amount, days) })),
+    owe: (amount: number, days: number) =>
+      asOwner(here, context => {
+        const lines = [debit(account, amount), credit('opening', amount)]
+        return postJournal(context, { type: `Test ${id}`, id: days }, 'opening_balance', {
+          date: new Date(daysAgo(days)),
+          lines,
+        })
+      }),
+    debts: async (of: number | null = id) =>
+      (await rowsOf('days-overdue', owner))
+        .filter(row => row.client_id === of)
+        .map(row => [row.due_days_group, row.total_amount, row.has_invoices]),
+  }
+}
+
 test('a customer owes the balance of his account, and the documents tell since when', async () => {
   const { here, owner, karim, olive, chair, line, invoice, order, plan } = await businessYear()
-  const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
   const chairs = (quantity: number, more = {}) => ({ items: [line(chair, quantity, 100)], ...more })
-  const account = { type: modelClass.customer, id: olive.id }
-  const receive = (amount: number, days: number) =>
-    asOwner(here, context => saveRevenue(context, { account, amount, paid_at: new Date(daysAgo(days)) }))
-  const giveBack = (amount: number, days: number, to: AccountRef = account) =>
-    asOwner(here, context => saveExpense(context, { account: to, amount, paid_at: new Date(daysAgo(days)) }))
-  const owe = (amount: number, days: number) =>
-    asOwner(here, context => {
-      const lines = [debit(account, amount), credit('opening', amount)]
-      return postJournal(context, { type: 'Test', id: days }, 'opening_balance', {
-        date: new Date(daysAgo(days)),
-        lines,
-      })
-    })
-  const debts = async (id: number | null = olive.id) =>
-    (await rowsOf('days-overdue', owner))
-      .filter(row => row.client_id === id)
-      .map(row => [row.due_days_group, row.total_amount, row.has_invoices])
+  const { receive, giveBack, owe, debts } = accountOf({ here, owner }, olive.id)
 
   // Money without a document settles what was owed before, and not the invoice.
   await owe(1500, 70)
@@ -293,4 +300,49 @@ test('a customer owes the balance of his account, and the documents tell since w
   await invoice(karim, daysAgo(34), { ...guest, type: 'bounce_invoice', reference_id: returned.id })
   await giveBack(300, 0, 'walkIn')
   expect(await debts(null)).toEqual([[45, 300, true]])
+})
+
+test('a debt keeps its age, whatever was promised, bounced, given back or charged since', async () => {
+  const { here, owner, mona, chair, line, invoice, plan } = await businessYear()
+  const newAccount = async () => {
+    const values = { company_name: 'New', member_id: mona.id, country_code: 'EG', referral: 'Google' }
+    const [{ id }] = await asOwner(here, ({ db }) => db.insert(customers).values(values).returning())
+    const sell = (days: number) => invoice(mona, daysAgo(days), { customer_id: id, items: [line(chair, 10, 100)] })
+    return { ...accountOf({ here, owner }, id), sell }
+  }
+
+  const buyer = await newAccount()
+  const sale = await buyer.sell(100)
+  const payable = { type: modelClass.invoice, id: sale.id }
+  const check = await buyer.receive(50, 3, { payable, method: 'check' })
+  await asOwner(here, context => cancelRevenue(context, check.id))
+  expect(await buyer.debts()).toEqual([[120, 1000, true]])
+  await plan(sale, [300, daysAgo(-7)], [100, daysAgo(40)])
+  expect(await buyer.debts()).toEqual([
+    [45, 100, true],
+    [120, 600, true],
+  ])
+  const { body } = await owner.get(`modules/invoices/invoices/${sale.id}`)
+  expect(body.data.balance).toMatchObject({ due: 1000, overdue: 700 })
+  expect((await rowsOf('documents?status=over_due', owner)).map(({ id }) => id)).toContain(sale.id)
+
+  // An advance that was handed back, then something new.
+  const saver = await newAccount()
+  await saver.receive(500, 60)
+  await saver.giveBack(500, 5)
+  await saver.owe(100, 0)
+  expect(await saver.debts()).toEqual([])
+  await saver.owe(40, 50)
+  expect(await saver.debts()).toEqual([[60, 40, false]])
+  // More than he had paid.
+  await saver.giveBack(70, 2)
+  expect(await saver.debts()).toEqual([
+    [30, 70, false],
+    [60, 40, false],
+  ])
+  const older = await newAccount()
+  await older.owe(1000, 300)
+  await older.receive(500, 60)
+  await older.giveBack(500, 5)
+  expect(await older.debts()).toEqual([[120, 1000, false]])
 })
