@@ -3,6 +3,7 @@ import { changingTables } from '../../core/events'
 import { expenses, payments, revenues, scheduledPayments } from './tables'
 
 // What other apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
+export { ageOfInstallment, ageSince, debtsByAge, debtsInAll, type Debts } from './ageing'
 export { followDate } from './dates'
 export { cancelExpense, collectExpense, deleteExpense, saveExpense } from './expenses'
 export type { MovementValues } from './flows'
