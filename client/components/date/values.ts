@@ -44,5 +44,6 @@ export type DatePicker = keyof typeof picked
 
 export const asPicked = (typed: Date | Date[], picker?: DatePicker): unknown => {
   if (!picker) return typed
-  return Array.isArray(typed) ? typed.map(picked[picker]) : picked[picker](typed)
+  const one = (date: Date): unknown => picked[picker](date)
+  return Array.isArray(typed) ? typed.map(one) : one(typed)
 }

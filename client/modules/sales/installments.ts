@@ -54,6 +54,10 @@ export const planFigures = (payments: ScheduledPayment[]) => {
   }
 }
 
+/** What the installments lack to the document's total. It is below zero if they exceed that, as after a change of its lines. */
+export const planGap = (payments: ScheduledPayment[], { totalAmount, currency }: PlanTerms) =>
+  payments.length && typeof totalAmount === 'number' ? roundMoney(totalAmount - sumOf(payments, 'amount'), currency) : 0
+
 /** The amount that still has to be planned, and the date of the next installment. */
 export const restOfPlan = (payments: ScheduledPayment[], { totalAmount, startsAt }: PlanTerms) => {
   const last = byDueDate(payments).at(-1)

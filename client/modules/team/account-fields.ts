@@ -23,7 +23,7 @@ const nameFields = formFields([
 ])
 
 /** The fields of a stored account, or of a new one whose owner may choose the password himself. */
-export const accountFields = () =>
+export const accountFields = (isNew: boolean) =>
   formFields([
     ...nameFields,
     { key: 'email', label: 'shared.email', dir: 'ltr', grid: half, rules: { required, email } },
@@ -39,7 +39,7 @@ export const accountFields = () =>
     },
     {
       key: 'password_phrase',
-      label: `${t('shared.password')} (${t('shared.updates_when_filed')})`,
+      label: `${t('shared.password')} (${t(isNew ? 'shared.optional' : 'shared.updates_when_filed')})`,
       grid: half,
       control: PasswordField,
       attributes: { optional: true },

@@ -12,7 +12,7 @@ import { del, get, post, put } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asId, asIds, asList, asObject } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
-import { refuseStale } from '../../core/resource'
+import { refuseChanged, refuseStale } from '../../core/resource'
 import { visibleRecord, visibleRecords } from '../../core/visible-record'
 import { holdBooks, type Reference } from '../books'
 import {
@@ -212,6 +212,7 @@ const spread = async (context: Context) => {
 const update = async (context: Context) => {
   const { row, document } = await stored(context)
   refuseStale(context.body.version, row.updated_at)
+  refuseChanged(context.body, row)
   const { id } = await enterInstallment(context, document, context.body, row)
   return done(context, 'updated', await installmentRecord.find(context, id))
 }

@@ -38,8 +38,8 @@ export const balanceSheetLines = ({ data }: AnswerOf<typeof balanceSheet>): Stat
     total('ga.opponents_total', liabilities.sum),
     heading('ga.capital_n_property_rights'),
     ...capital.lines,
-    total('ga.rbs_net_income', profit, 'total'),
     total('ga.cnpr_total', capital.sum),
+    total('ga.rbs_net_income', profit, 'total'),
     total('ga.total_income_statement', exactSum([liabilities.sum, capital.sum, profit]), 'total'),
   ]
 }
