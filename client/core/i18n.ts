@@ -72,9 +72,9 @@ export const changeLocale = async (code: Locale) => {
   switchLocale(code)
 }
 
-const find = (key: string) => {
+const find = (key: string, code: Locale) => {
   const [namespace] = key.split('.', 1)
-  const tables = catalogues[locale.value]
+  const tables = catalogues[code]
   const table = Object.hasOwn(tables, namespace) ? tables[namespace] : {}
   const name = key.slice(namespace.length + 1)
   // Tables are flat, because a key can contain dots and can be the beginning of another key.
@@ -88,16 +88,29 @@ export const isolated = (value: unknown) => isolatedIn(locale.value, value)
 /** The text of a message key. Anything that is not a key, such as a text from the server, is returned unchanged. */
 export const t = (key: string | null | undefined, values?: Record<string, unknown>): string => {
   if (!key) return ''
-  const text = find(key.trim())
+  const text = find(key.trim(), locale.value)
   if (text === undefined || !values) return text ?? key
   return text.replace(/(#?)\{([^{}]+)\}/g, (placeholder, sign, name) =>
     name in values ? isolated(sign + (values[name] ?? '')) : placeholder,
   )
 }
 
+/** The text of a message key in another language than the page's. Call `loadMessages` for that language before. */
+export const textIn = (code: Locale, key: string) => find(key, code) ?? key
+
 export const comma = () => (locale.value === 'ar' ? '،' : ',')
 
 export const listed = (names: readonly unknown[]) => names.join(`${comma()} `)
+
+/** A text for whichever language is asked for later. */
+export const inEachLanguage = (key: string): LocalName => ({
+  get en() {
+    return textIn('en', key)
+  },
+  get ar() {
+    return textIn('ar', key)
+  },
+})
 
 /** The plural forms of each language, in the order in which texts list them. */
 const pluralForms: Record<Locale, Intl.LDMLPluralRule[]> = {
@@ -114,4 +127,5 @@ export const counted = (key: string, count: number) => {
 
 export type LocalName = Partial<Record<Locale, string | null>>
 
-export const localName = (name: LocalName | null | undefined) => name?.[locale.value] || name?.en || name?.ar || ''
+export const localName = (name: LocalName | null | undefined, code = locale.value) =>
+  name?.[code] || name?.en || name?.ar || ''

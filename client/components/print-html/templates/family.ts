@@ -13,7 +13,7 @@ export interface TemplateFamily {
   variableLabel(path: string): string
   /** The name of a column in the table editor. */
   columnLabel(path: string, column: string): string
-  /** The name of a column in print. */
+  /** The message key for the name of a column in print, or the name itself. */
   heading(column: string): string
   /** Supports settings, pictures, times, paragraphs, and columns and colors chosen by the tenant. */
   rich?: boolean
@@ -27,7 +27,7 @@ export const printableFamily: TemplateFamily = {
   plainType: 'text',
   variableLabel: path => t(`prints.tv_${path}`),
   columnLabel: (path, column) => t(`prints.ptv_${path}.${column}`),
-  heading: column => t(`shared.${column}`),
+  heading: column => `shared.${column}`,
   rich: true,
   texts: {
     body: 'shared.template',
@@ -44,7 +44,7 @@ export const contractFamily: TemplateFamily = {
   plainType: 'string',
   variableLabel: path => t(`crm.template_vars_${path}`),
   columnLabel: (path, column) => t(`crm.cctv_${path}.${column}`),
-  heading: column => t(`crm.${column}`),
+  heading: column => `crm.${column}`,
   texts: {
     body: 'crm.template',
     header: 'crm.contract_header_image',

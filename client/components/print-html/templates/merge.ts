@@ -4,7 +4,7 @@ import { formatDate, formatDateTime } from '@/core/format'
 import { imageUrlToDataUrl } from '@/core/helpers/files'
 import { sanitizeHtml } from '@/core/helpers/html'
 import { buildHtmlTable } from '@/core/helpers/html-table'
-import { localName, t } from '@/core/i18n'
+import { loadMessages, locale, localName, textIn, type Locale } from '@/core/i18n'
 import { detailOf, type FileEntry } from '@/core/stores/file-manager'
 import type { TemplateFamily } from './family'
 import { columnKey, extraColumn, readTag } from './tags'
@@ -28,15 +28,27 @@ const lookUp = (record: AnyRecord, path: string) =>
     record,
   )
 
-const textOf = (value: any): string => {
+/** The language in which a template is written. A document is in one language, whoever prints it. */
+const languageOf = (body: HTMLElement): Locale => {
+  const text = body.cloneNode(true) as HTMLElement
+  for (const tag of text.querySelectorAll('span[data-path]')) tag.remove()
+  const [arabic, latin] = [/\p{Script=Arabic}/gu, /\p{Script=Latin}/gu].map(
+    letters => text.textContent!.match(letters)?.length ?? 0,
+  )
+  return arabic === latin ? locale.value : arabic > latin ? 'ar' : 'en'
+}
+
+const textOf = (value: any, language: Locale): string => {
   if (value === undefined || value === null) return ''
   if (typeof value !== 'object') return String(value)
-  return 'name' in value ? textOf(value.name) : localName(value)
+  return 'name' in value ? textOf(value.name, language) : localName(value, language)
 }
 
 /** A missing value has no translation either. */
-const shown = (value: unknown, translate?: string) =>
-  translate && textOf(value) ? t(translate + textOf(value)) : textOf(value)
+const shown = (value: unknown, language: Locale, translate?: string) => {
+  const text = textOf(value, language)
+  return translate && text ? textIn(language, translate + text) : text
+}
 
 /** Keeps the currency to the right of an amount in Arabic templates, whatever the language of the page. */
 const figuresKept = (text: string) => (/\d/.test(text) ? isolatedIn('ar', text) : text)
@@ -57,7 +69,12 @@ const loadPictures = async (tags: Tag[], record: AnyRecord, pictures: PictureCac
   )
 }
 
-const tableHtml = async (elements: AnyRecord[], { options, columnOptions }: Tag, family: TemplateFamily) => {
+const tableHtml = async (
+  elements: AnyRecord[],
+  { options, columnOptions }: Tag,
+  family: TemplateFamily,
+  language: Locale,
+) => {
   const active = options.active_params ?? (options.params ?? []).map(columnKey)
   const extra = active.filter(entry => extraColumn(entry))
   // A column is shown if at least one element has it. It is then in every row.
@@ -78,8 +95,8 @@ const tableHtml = async (elements: AnyRecord[], { options, columnOptions }: Tag,
     Object.fromEntries(columns.map(column => [column, valueOf(element, column) ?? null])),
   )
   return buildHtmlTable(rows, {
-    header: column => extraColumn(column)?.heading ?? family.heading(column),
-    cell: (row, column) => figuresKept(shown(row[column], columnOptions.get(column)?.translate)),
+    header: column => extraColumn(column)?.heading ?? textIn(language, family.heading(column)),
+    cell: (row, column) => figuresKept(shown(row[column], language, columnOptions.get(column)?.translate)),
     style: family.rich ? options.style : undefined,
     sources: elements,
   })
@@ -90,15 +107,22 @@ const formats: Record<string, (value: unknown) => string> = {
   datetime: value => formatDateTime(value as string),
 }
 
-const linesOf = (value: unknown, { type, options }: Tag, family: TemplateFamily): string[] => {
-  const text = shown(value, options.translate)
+const linesOf = (value: unknown, { type, options }: Tag, family: TemplateFamily, language: Locale): string[] => {
+  const text = shown(value, language, options.translate)
   if (!text) return ['']
   if (type === 'date' || (family.rich && type === 'datetime')) return [formats[type](options.translate ? text : value)]
   if (!family.rich) return [text]
   return type === family.plainType ? text.split(/\r?\n/) : ['']
 }
 
-const mergeTag = async (element: Element, tag: Tag, record: AnyRecord, family: TemplateFamily, cache: PictureCache) => {
+const mergeTag = async (
+  element: Element,
+  tag: Tag,
+  record: AnyRecord,
+  family: TemplateFamily,
+  cache: PictureCache,
+  language: Locale,
+) => {
   if (!tag.path) return
   const page = element.ownerDocument
   const parent = element.parentElement!
@@ -113,11 +137,11 @@ const mergeTag = async (element: Element, tag: Tag, record: AnyRecord, family: T
   if (Array.isArray(value)) {
     if (tag.type === 'table' && value.length) {
       const table = page.createElement('template')
-      table.innerHTML = await tableHtml(value, tag, family)
+      table.innerHTML = await tableHtml(value, tag, family, language)
       return element.replaceWith(table.content)
     }
     const list = holder('span', family.rich)
-    list.textContent = value.map(textOf).join(', ')
+    list.textContent = value.map(entry => textOf(entry, language)).join(', ')
     return element.replaceWith(list)
   }
 
@@ -132,7 +156,7 @@ const mergeTag = async (element: Element, tag: Tag, record: AnyRecord, family: T
     return element.replaceWith(picture)
   }
 
-  const lines = linesOf(value, tag, family)
+  const lines = linesOf(value, tag, family, language)
   if (lines.length === 1) {
     const text = holder('span')
     text.textContent = lines[0]
@@ -164,9 +188,11 @@ export const mergeTemplate = async (
   for (const { style } of body.querySelectorAll('ol'))
     style.setProperty('--numbering', style.listStyleType || 'decimal')
   if (record) {
+    const language = languageOf(body)
+    await loadMessages(language, 'apps')
     if (family.rich) await loadPictures(tags, record, pictures)
     for (const { element, ...tag } of tags) {
-      await mergeTag(element, tag, record, family, pictures).catch(failure => console.error(failure))
+      await mergeTag(element, tag, record, family, pictures, language).catch(failure => console.error(failure))
     }
   }
   return sanitizeHtml(body.innerHTML)

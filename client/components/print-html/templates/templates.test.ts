@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
-import { beforeEach, expect, test, vi } from 'vitest'
-import { addMessages } from '@/core/i18n'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { addMessages, inEachLanguage, locale } from '@/core/i18n'
 import { platform } from '@/core/platform'
 import { failure, fakeServer } from '@/core/testing/fake-server'
 import { contractTemplateVariables } from './contract-variables'
@@ -124,4 +124,15 @@ test('a table shows the chosen columns; a picture that cannot be read leaves its
     ['', '2', '<b>Rod</b>', 'n', 'red'],
   ])
   expect(body.querySelector('th')!.getAttribute('style')).toContain('#ff0000')
+})
+
+test('a contract is in the language of its template, whoever prints it', async () => {
+  const table = contractTag(`items~~table~~${JSON.stringify({ params: ['code'] })}`)
+  const record = { type: inEachLanguage('crm.contract_type_marketing'), items: [{ code: 'L-1' }] }
+  onTestFinished(() => void (locale.value = 'en'))
+  locale.value = 'ar'
+  const print = async (heading: string) =>
+    (await merged(`<p>${heading} ${contractTag('type')}</p>${table}`, record, contractFamily)).textContent
+  expect(await print('Contract')).toMatch(/Marketing.*Code/s)
+  expect(await print('عقد')).toMatch(/تسويق.*الكود/s)
 })

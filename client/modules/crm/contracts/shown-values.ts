@@ -1,7 +1,7 @@
 import { choiceName } from '@contract/contracts'
 import { valueKey } from '@/components/custom-fields/definition'
 import { formatDate, formatMoney } from '@/core/format'
-import { t } from '@/core/i18n'
+import { inEachLanguage } from '@/core/i18n'
 import type { CrmContract, CrmContractField } from './store'
 
 /** A value of the company's own fields in readable form. */
@@ -15,7 +15,7 @@ export const ownValueText = ({ custom }: CrmContract, field: CrmContractField) =
 /** The contract's values as words, for the tags of a template. */
 export const printedContract = (contract: CrmContract, fields: CrmContractField[]) => ({
   ...contract,
-  type: t(`crm.contract_type_${contract.type}`),
+  type: inEachLanguage(`crm.contract_type_${contract.type}`),
   items: contract.items.map(item => ({ ...item, price: formatMoney(item.price), cost: formatMoney(item.cost) })),
   real_estate_items: contract.real_estate_items.map(unit => ({ ...unit, price: formatMoney(unit.price) })),
   custom: {

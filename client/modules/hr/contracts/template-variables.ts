@@ -1,6 +1,6 @@
 import { valueKey } from '@/components/custom-fields/definition'
 import { formatDate, formatMoney } from '@/core/format'
-import { localName, t } from '@/core/i18n'
+import { inEachLanguage, localName } from '@/core/i18n'
 import type { HrContract, HrContractField } from './store'
 
 const fixed = [
@@ -26,7 +26,7 @@ export const hrContractTemplateVariables = (fields: HrContractField[]) => [
 /** The contract's values as words, for the tags of a template. */
 export const printedContract = ({ employee, ...contract }: HrContract) => ({
   ...contract,
-  type: t(`hr.contract_type_${contract.type}`),
+  type: inEachLanguage(`hr.contract_type_${contract.type}`),
   created_at: formatDate(contract.created_at),
   employee: employee && {
     ...employee,
