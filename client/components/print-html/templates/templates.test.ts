@@ -128,11 +128,11 @@ test('a table shows the chosen columns; a picture that cannot be read leaves its
 
 test('a contract is in the language of its template, whoever prints it', async () => {
   const table = contractTag(`items~~table~~${JSON.stringify({ params: ['code'] })}`)
-  const record = { type: inEachLanguage('crm.contract_type_marketing'), items: [{ code: 'L-1' }] }
+  const record = { type: inEachLanguage('crm.code'), items: [{ code: 'L-1' }] }
   onTestFinished(() => void (locale.value = 'en'))
   locale.value = 'ar'
   const print = async (heading: string) =>
     (await merged(`<p>${heading} ${contractTag('type')}</p>${table}`, record, contractFamily)).textContent
-  expect(await print('Contract')).toMatch(/Marketing.*Code/s)
-  expect(await print('عقد')).toMatch(/تسويق.*الكود/s)
+  expect(await print('Contract')).toMatch(/Code.*Code/s)
+  expect(await print('عقد')).toMatch(/الكود.*الكود/s)
 })
