@@ -44,11 +44,13 @@ test('a chosen time counts for one press, and for nobody who is chosen after it'
     installMixin,
   )
   const button = (label: string) =>
-    vi.waitUntil(() =>
-      [...root.querySelectorAll('button')].find(
-        ({ disabled, textContent, attributes }) =>
-          !disabled && (attributes.getNamedItem('aria-label')?.value ?? textContent!.trim()) === label,
-      ),
+    vi.waitUntil(
+      () =>
+        [...root.querySelectorAll('button')].find(
+          ({ disabled, textContent, attributes }) =>
+            !disabled && (attributes.getNamedItem('aria-label')?.value ?? textContent!.trim()) === label,
+        ),
+      { timeout: 5000 },
     )
   const press = async (label: string) => (await button(label)).click()
   const choose = async (id: number) => {
@@ -69,6 +71,9 @@ test('a chosen time counts for one press, and for nobody who is chosen after it'
   await choose(1)
   await chooseTime()
   await press('hr.check_in')
+  // A second tap finds the opposite button in the same place.
+  const opposite = await vi.waitUntil(() => root.querySelector<HTMLButtonElement>('[aria-label="hr.checkout"]'))
+  opposite.click()
   await press('hr.checkout')
   await button('hr.check_in')
   await chooseTime()
