@@ -257,10 +257,13 @@ it('keeps what is typed while it saves, as unsaved work on the saved record', as
     true,
     false,
   ])
-  await whileSaving(form, 'stay', () => {})
   const { name: _, ...changed } = expected
-  expect(arrived(update)).toEqual([{ id: 9, ...changed }])
+  const rows = [...form.values.lines]
+  await whileSaving(form, 'stay', () => expect(arrived(update)).toEqual([{ id: 9, ...changed }]))
   expect(form.isChanged()).toBe(false)
+  // The user may be in one of them, so they are the same objects.
+  expect(form.values.lines.map((line: object, place: number) => line === rows[place])).toEqual([true, true, true])
+  expect(form.values.lines[2].id).toBe(14)
 })
 
 it('asks before it closes over what was typed while it saved', async () => {

@@ -203,13 +203,16 @@ const recordForm = (options: AnyOptions) => {
     return Object.fromEntries(models.map(model => [model, record.value[model]]))
   }
 
-  /** Continues with a stored record or a new one. Present values that are kept count as unsaved. */
+  /**
+   * Continues with a stored record or a new one. Present values that are kept count as unsaved. A stored record comes into
+   * the present rows, so that whoever is typing in one stays there.
+   */
   const goOn = (wanted: Id | undefined, saved: AnyRecord | undefined, keep: ReturnType<typeof typedSince>) => {
-    const now = isChanged() ? { values: values.value, picked: picked() } : undefined
+    const [now, isTyped] = [{ values: values.value, picked: picked() }, isChanged()]
     begin(wanted)
     if (saved) show(saved)
-    if (!now) return
-    countAsSaved()
+    if (isTyped) countAsSaved()
+    else if (!saved) return
     const kept = keep(now, { values: values.value, picked: picked() })
     Object.assign(values.value, kept.values)
     Object.assign(record.value, kept.picked)
