@@ -82,7 +82,7 @@ test('a task goes on at the step that failed, in the name of who began it, and e
 
   broken = false
   await asOwner(here, ({ db }) => db.update(backgroundTasks).set({ due_at: new Date() }))
-  await resumeQueues(here.database)
+  await resumeQueues(here.database, 0)
   await expect.poll(waiting).toEqual([])
   await asOwner(here, context => count(context, { at: 4 }))
   await expect.poll(() => notes(here)).toEqual(['1 Mona ar', '2 Mona ar', '3 Mona ar', 'given up at 4'])

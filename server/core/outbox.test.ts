@@ -136,7 +136,7 @@ test('a provider that fails is asked again, also by the next run of the server; 
   const { id } = await last()
   const runAgain = async () => {
     await makeDue(id)
-    await resumeQueues(database)
+    await resumeQueues(database, 0)
   }
   await runAgain()
   await soon(async () => expect((await last()).error).toContain('503'))
@@ -199,12 +199,30 @@ test('what is sent while the database goes away is noted once that is back, and 
       .set({ due_at: new Date(0) })
       .where(eq(outbox.id, ids[0])),
   )
-  await resumeQueues(at.database)
+  await resumeQueues(at.database, 0)
   await pauseQueues()
-  await resumeQueues(at.database)
+  await resumeQueues(at.database, 0)
   const [row] = await inRequest(at, ({ db }) => db.select().from(outbox))
   expect(row).toMatchObject({ sent_at: expect.any(Date), due_at: null, attempts: 1 })
   expect(taken).toEqual(['1'])
+})
+
+test('a server that comes first after the database was away leaves the others time to note what they have sent', async () => {
+  const at = await company()
+  const texts = ['sent by another', 'left by another'].map(to => ({ to, subject: null, body: 'Hi' }))
+  const { ids } = await inRequest(at, async context => {
+    const sent = await sendAll(context, 'sms', texts)
+    await context.db.update(outbox).set({ due_at: new Date(0), attempts: 1 })
+    return sent
+  })
+  const taken: string[] = []
+  drivers.sms = async ({ to }) => taken.push(to)
+  onTestFinished(() => void delete drivers.sms)
+  await resumeQueues(at.database, 1000)
+  await new Promise(passed => setTimeout(passed, 300))
+  const noted = { sent_at: new Date(), due_at: null }
+  await inRequest(at, ({ db }) => db.update(outbox).set(noted).where(eq(outbox.id, ids[0])))
+  await soon(async () => expect(taken).toEqual(['left by another']))
 })
 
 test('what has stopped the server at each of its tries is given up', async () => {
@@ -218,7 +236,7 @@ test('what has stopped the server at each of its tries is given up', async () =>
   const taken: string[] = []
   drivers.sms = async ({ to }) => taken.push(to)
   onTestFinished(() => void delete drivers.sms)
-  await resumeQueues(at.database)
+  await resumeQueues(at.database, 0)
   const left = () => inRequest(at, ({ db }) => db.select().from(outbox).orderBy(outbox.id))
   await soon(async () =>
     expect(await left()).toMatchObject([

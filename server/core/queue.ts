@@ -48,7 +48,7 @@ const longestWait = Math.max(longestTry, ...waits)
 
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000)
 
-const resumed: ((database: Database) => Promise<void>)[] = []
+const resumed: ((database: Database, patience: number) => Promise<void>)[] = []
 
 /** Rows that are on their way, until their outcome is noted. */
 const underWay = new Set<Promise<unknown>>()
@@ -84,10 +84,16 @@ export const pauseQueues = async () => {
 /** Milliseconds between two searches for rows that were left unsent. */
 export const resumeEvery = longestTry * 1000
 
-/** Sends what an earlier run of this server, or another server that has stopped, has left unsent. */
-export const resumeQueues = async (database: Database) => {
+/** Most milliseconds until a server that waits for a free connection notices that the database is back, and some more. */
+const longestReturn = 40_000
+
+/**
+ * Sends what an earlier run of this server, or another server that has stopped, has left unsent. After the database was
+ * away for long, it looks as if all had stopped. So each gets some `patience` to note what it has sent.
+ */
+export const resumeQueues = async (database: Database, patience = longestReturn) => {
   paused = false
-  for (const resume of resumed) await resume(database)
+  for (const resume of resumed) await resume(database, patience)
 }
 
 /** Mail servers refuse a sender who comes with everything at once, as after an import of members. */
@@ -169,7 +175,8 @@ export const sendingQueue = <Table extends PgTable>(
     const wait = failure && !(failure instanceof Refused) ? tries[row.attempts - 1] : undefined
     const outcome = {
       sent_at: failure ? null : new Date(),
-      error: failure && (failure.message || String(failure)),
+      // What a host answers may contain this character, which PostgreSQL does not store.
+      error: failure && (failure.message || String(failure)).replaceAll('\0', ''),
       due_at: wait === undefined ? null : inSeconds(wait),
     }
     unnoted.add(id)
@@ -210,16 +217,19 @@ export const sendingQueue = <Table extends PgTable>(
   const deliverAt = (moment: Date, ...what: [Database, Tenant, number]) =>
     void setTimeout(() => attempt(...what), Math.max(0, moment.getTime() - Date.now()) + 50).unref()
 
-  resumed.push(async database => {
+  resumed.push(async (database, patience) => {
     const waiting = await database.system(db =>
       db
-        .select({ id: idColumn, due_at: dueColumn, tenant: tenants })
+        .select({ id: idColumn, due_at: dueColumn, attempts: columns.attempts, tenant: tenants })
         .from(table as PgTable)
         .innerJoin(tenants, eq(tenants.id, columns.tenant_id))
         .where(or(due(dueColumn, longestWait), lte(dueColumn, inSeconds(longestTry)))),
     )
-    for (const { id, due_at, tenant } of waiting)
-      deliverAt(isDue(due_at as Date, longestWait) ? new Date() : (due_at as Date), database, tenant, id as number)
+    const [now, later] = [new Date(), new Date(Date.now() + patience)]
+    for (const { id, due_at, attempts, tenant } of waiting) {
+      const next = isDue(due_at as Date, longestWait) ? (attempts ? later : now) : (due_at as Date)
+      deliverAt(next, database, tenant, id as number)
+    }
   })
 
   return {

@@ -111,7 +111,7 @@ const service = async (...statuses: number[]) => {
     let body = ''
     for await (const part of request) body += part
     received.push({ line: `${request.method} ${request.url}`, key: request.headers['api-key'], body })
-    response.writeHead(statuses.shift() ?? 200, { location: 'http://127.0.0.1:1/' }).end('no')
+    response.writeHead(statuses.shift() ?? 200, { location: 'http://127.0.0.1:1/' }).end('n\0o')
   })
   servers.push(server)
   await new Promise<void>(ready => server.listen(0, '127.0.0.1', ready))
