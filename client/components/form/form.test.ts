@@ -224,7 +224,7 @@ it('keeps what is typed while it saves, as unsaved work on the saved record', as
     ...sent,
     id: 9,
     name: sent.name.toUpperCase(),
-    lines: sent.lines.map((line: any) => ({ id: line.id ?? ++lastId, ...line })),
+    lines: sent.lines.map((line: any) => ({ ...line, id: typeof line.id === 'number' ? line.id : ++lastId })),
   })
   const { form, update } = openForm(
     { create: later(stored), update: vi.fn(later(sent => stored({ ...saved, ...sent }))) },
@@ -235,7 +235,7 @@ it('keeps what is typed while it saves, as unsaved work on the saved record', as
     name: 'order',
     note: 'a',
     customer: { id: 1, name: 'Mona', city: 'Cairo' },
-    lines: [{ text: 'gone' }, { text: 'edited' }, { text: 'left' }],
+    lines: [{ id: 'x1', text: 'gone' }, { text: 'edited' }, { id: 'x3', text: 'left' }],
   })
   const saved = await whileSaving(form, 'stay', () => {
     const { values } = form

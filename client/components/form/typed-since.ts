@@ -3,6 +3,9 @@ import type { AnyRecord } from '@/core/crud'
 import { copyOf, isPlainObject } from '@/core/helpers/copy'
 import { isSameWork } from '@/core/unsaved'
 
+/** A new row has no id yet, or one that its form has made up. */
+const isNew = (row: AnyRecord | undefined) => typeof row?.id !== 'number'
+
 /**
  * Remembers the values that are being sent. The returned function adds to the saved values everything that was changed
  * since, field by field. Rows remain the same objects in any case, so that the user stays in the cell in which he is
@@ -23,9 +26,9 @@ export const typedSince = (values: AnyRecord) => {
     const ids = new Set(sent.map(row => row?.id))
     const byId = new Map(saved.map(row => [row?.id, row]))
     // New rows are matched by their order, unless the server has left some out.
-    const [added, stored] = [sent.filter(row => !row?.id), saved.filter(row => !ids.has(row?.id))]
+    const [added, stored] = [sent.filter(isNew), saved.filter(row => !ids.has(row?.id))]
     const savedOf = (row: AnyRecord) =>
-      row.id ? byId.get(row.id) : added.length === stored.length ? stored[added.indexOf(row)] : undefined
+      !isNew(row) ? byId.get(row.id) : added.length === stored.length ? stored[added.indexOf(row)] : undefined
     const merged = new Map<unknown, unknown>()
     const rows = now.map(row => {
       const before = isPlainObject(row) && (copies.get(toRaw(row)) as AnyRecord | undefined)
@@ -41,7 +44,8 @@ export const typedSince = (values: AnyRecord) => {
     const isSame = isSameWork(sent, now)
     if ([sent, now, saved].every(Array.isArray)) return mergeRows(sent, now, saved, isSame)
     // If another record was chosen, that is not a change within the old one.
-    const isEdited = [sent, now, saved].every(isPlainObject) && sent.id === now.id && (!isSame || now.id === saved.id)
+    const isOne = sent?.id === now?.id && (!isSame || isNew(now) || now.id === saved?.id)
+    const isEdited = isOne && [sent, now, saved].every(isPlainObject)
     if (isEdited) return mergeInto(now, sent, saved, isSame)
     return isSame ? saved : now
   }
