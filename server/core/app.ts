@@ -11,6 +11,7 @@ import type { Database } from './database'
 import { companyTimeZone } from './dates'
 import { byPrecedence, refusalOf, type Endpoint } from './endpoint'
 import { once, readKey } from './once'
+import { packJson } from './packing'
 import { asId, readQuery } from './query'
 import { invalid, Refusal } from './refusal'
 import { columnOfConstraint } from './schema'
@@ -157,6 +158,8 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
 
 export const createApp = (database: Database, endpoints: Endpoint[]) => {
   const app = new Hono<{ Variables: { tenant?: number; unread?(): string[] } }>().basePath('/tenancy')
+  // The outermost, so that traffic is measured before.
+  app.use(packJson)
   app.use(cors({ origin: '*', exposeHeaders: ['content-disposition'], maxAge: 600 }))
   app.use(async (http, next) => {
     await next()
