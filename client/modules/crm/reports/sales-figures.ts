@@ -52,11 +52,13 @@ export const salesBars = <Row extends SalesRow>(rows: Row[], nameOf: (row: Row) 
     { toolbar: true },
   )
 
-/** The first month of a range, and another one for each further whole month. At most twelve. */
-export const monthsOf = ([from, to]: string[] = []) =>
-  Array.from({ length: Math.min(12, dayjs(to).diff(from, 'month') + 1) }, (_, step) =>
-    dayjs(from).add(step, 'month').format('YYYY-MM'),
+/** The months that a period touches, at most twelve. */
+export const monthsOf = ([from, to]: string[] = []) => {
+  const [first, last] = [from, to].map(day => dayjs(day).startOf('month'))
+  return Array.from({ length: Math.min(12, last.diff(first, 'month') + 1) }, (_, step) =>
+    first.add(step, 'month').format('YYYY-MM'),
   )
+}
 
 /** One line for each name, from the rows' `create_month` and the field with the amount. */
 export const monthlyCurves = (

@@ -40,17 +40,17 @@ test('a group has its costs and returns, and 0 where there is nothing to divide 
   ])
 })
 
-test('the totals take sales and returns from the page, and costs and collection from all groups', () => {
+test('the totals are those of all groups, whatever the page shows, and each ratio is that of its row', () => {
   expect(total).toEqual({
-    sales: 950,
+    sales: 1000,
     due: 300,
-    roi: 1,
+    roi: 1.5,
     collection: 0,
     cost: 400,
     customers: 8,
     buyers: 3,
     conversion: 37.5,
-    cost_per_lead: 125,
-    cost_per_buyer: 320,
+    cost_per_lead: 50,
+    cost_per_buyer: 400 / 3,
   })
 })

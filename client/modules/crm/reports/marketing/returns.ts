@@ -29,11 +29,7 @@ const acquisitionOf = (statistics: AnyRecord[]) => {
   }
 }
 
-/**
- * What the customers of each group have cost and bought, and a last row with totals. There, the sales, the due amount
- * and the return are only those of the page; all other totals include all groups. Ratios are the sums of the groups'
- * ratios, except the conversion.
- */
+/** What the customers of each group have cost and bought, and a last row with the totals of all groups on all pages. */
 export const returnsOf = (answer: ClientSales, dimension: string) => {
   const keyOf = (entry: AnyRecord) => String(entry[dimension] || 'Unknown')
   const statistics = groupsOf(answer.customerStatistics, keyOf)
@@ -53,15 +49,13 @@ export const returnsOf = (answer: ClientSales, dimension: string) => {
     return { ...group, ...acquired, sales, collection, due, roi: ratio(sales - acquired.cost, acquired.cost), shares }
   })
 
-  const groups = [...statistics.values()].map(acquisitionOf)
+  const sales = numberOrZero(answer.totalSales.total_sales)
   const total = {
     ...all,
-    sales: sumOf(rows, 'sales'),
-    due: sumOf(rows, 'due'),
-    roi: sumOf(rows, 'roi'),
-    collection: sumOf(Object.values(answer.agencyCollections), 'total_sales_collection'),
-    cost_per_lead: sumOf(groups, 'cost_per_lead'),
-    cost_per_buyer: sumOf(groups, 'cost_per_buyer'),
+    sales,
+    due: numberOrZero(answer.totalSales.total_due),
+    collection: numberOrZero(answer.totalCollection.total_collection),
+    roi: ratio(sales - all.cost, all.cost),
   }
   return { rows, total }
 }
