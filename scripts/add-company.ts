@@ -1,18 +1,23 @@
 import { parseArgs } from 'node:util'
-import { addCompany, faultOfOrder, type CompanyOrder } from '../server/companies/add'
+import { addCompany, describedApps, faultOfOrder, type CompanyOrder } from '../server/companies/add'
 import { openData } from '../server/companies/data'
 import { askRunningServer, FolderInUse } from '../server/core/folder'
 import { CannotStart, giveUp } from '../server/core/start'
 import { serverSettings } from '../server/settings'
 
 const usage = new CannotStart(
-  'npm run add-company -- <subdomain> <e-mail of the owner> [--name "Acme Ltd"] [--currency EGP] [--apps crm,invoices]',
+  'npm run add-company -- <subdomain> <e-mail of the owner> [--name "Acme Ltd"] [--currency USD] [--country US] [--apps crm,invoices]',
 )
 
 const readOrder = (): CompanyOrder => {
   try {
-    const options = { name: { type: 'string' }, currency: { type: 'string' }, apps: { type: 'string' } } as const
+    const text = { type: 'string' } as const
+    const options = { name: text, currency: text, country: text, apps: text }
     const { values, positionals } = parseArgs({ options, allowPositionals: true })
+    if (values.apps === 'list') {
+      console.log(describedApps().join('\n'))
+      process.exit()
+    }
     if (positionals.length !== 2) throw usage
     return { subdomain: positionals[0], email: positionals[1], ...values }
   } catch {
@@ -36,8 +41,14 @@ const add = async (order: CompanyOrder): ReturnType<typeof addCompany> => {
 
 const added = await add(readOrder())
 if ('refused' in added) giveUp(new CannotStart(added.refused))
-else
-  console.log(
-    `Address     ${added.address}\nOwner       ${added.email}\n${added.password ? `Password    ${added.password}  (shown only now)` : 'It has the named apps now.'}`,
-  )
+else {
+  const { address, email, password, country, timeZone } = added
+  const lines = password
+    ? [
+        `Password    ${password}  (shown only now)`,
+        `Home        ${country}, on the clock of ${timeZone}; the settings can name another`,
+      ]
+    : ['It has the named apps now.']
+  console.log([`Address     ${address}`, `Owner       ${email}`, ...lines].join('\n'))
+}
 process.exit()

@@ -24,9 +24,11 @@ test('a new company is ready at once, with its owner, what every company needs a
   const counts = await asOwner({ database, tenant }, async ({ db }) => [
     await db.$count(users),
     (await db.select().from(branches)).map(({ name }) => name),
-    await db.select({ value: settings.value }).from(settings).where(eq(settings.key, 'app_country_code')),
+    (await db.select().from(settings).orderBy(settings.key)).flatMap(({ key, value }) =>
+      /country|zone/.test(key) ? value : [],
+    ),
   ])
-  expect(counts).toEqual([1, ['Main Branch'], [{ value: 'US' }]])
+  expect(counts).toEqual([1, ['Main Branch'], ['US', 'America/New_York']])
 
   expect(await addCompany(database, { ...order, apps: 'expenses' })).not.toHaveProperty('password')
   expect((await findTenantBySubdomain(database, subdomain)).apps).toEqual(['common', 'crm', 'invoices', 'expenses'])
@@ -37,11 +39,22 @@ test('a new company is ready at once, with its owner, what every company needs a
     { subdomain: 'a b' },
     { subdomain: 'free', email: 'dina' },
     { subdomain: 'free', currency: 'XYZ' },
+    { subdomain: 'free', currency: 'EUR' },
+    { subdomain: 'free', country: 'XX' },
     { subdomain: 'free', apps: 'crn' },
   ]
   const refusals = await Promise.all(wrong.map(given => addCompany(database, { ...order, ...given })))
   expect(refusals).toEqual(
-    [/already/, /its owner is dina@own.example/, /subdomain/, /e-mail/, /currency/, /no app "crn"/].map(text => ({
+    [
+      /already/,
+      /its owner is dina@own.example/,
+      /subdomain/,
+      /e-mail/,
+      /currency/,
+      /--country/,
+      /country/,
+      /no app "crn"/,
+    ].map(text => ({
       refused: expect.stringMatching(text),
     })),
   )

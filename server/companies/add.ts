@@ -1,5 +1,5 @@
 import { appRegistry } from '@contract/apps'
-import { eq, sql } from 'drizzle-orm'
+import { eq, like, sql } from 'drizzle-orm'
 import { randomBytes, randomInt } from 'node:crypto'
 import appNames from '../../client/locales/en/apps.json'
 import { asOwner } from '../core/callers'
@@ -9,6 +9,7 @@ import { role } from '../core/schema'
 import { tenants, type Tenant } from '../core/tenants'
 import { users } from '../modules/auth/tables'
 import { countries, currencies } from '../modules/central/tables'
+import { usualCurrency } from '../modules/common/exchange-rates'
 import { settings } from '../modules/settings/tables'
 import { members } from '../modules/team/tables'
 import { installCompany } from '../modules/tenancy'
@@ -18,46 +19,60 @@ const letters = 'abcdefghjkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 export const newPassword = () => `${Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('')}-7K`
 
 const allApps = Object.values(appRegistry).map(app => app.key as string)
-const describedApps = () => allApps.map(key => `${key} (${(appNames as Record<string, string>)[key]})`).join(', ')
+export const describedApps = () => allApps.map(key => `${key} (${(appNames as Record<string, string>)[key]})`)
 
 export interface NewCompany extends Pick<Tenant, 'subdomain' | 'name' | 'state'> {
   apps?: string[]
   currency: string
+  country: string
   owner: typeof users.$inferInsert
 }
 
-/** The home country of a currency: most currencies begin with its code. Shared ones such as the euro have none. */
-const homeOf = async (db: Db, currency: string) =>
-  (
-    await db
-      .select()
-      .from(countries)
-      .where(eq(countries.code, currency.slice(0, 2)))
-  ).map(({ code }) => code)
+/** Of a country with several time zones, the one in which most of its companies work. */
+const mainZones: Record<string, string> = {
+  AR: 'America/Argentina/Buenos_Aires',
+  AU: 'Australia/Sydney',
+  BR: 'America/Sao_Paulo',
+  CA: 'America/Toronto',
+  CL: 'America/Santiago',
+  ES: 'Europe/Madrid',
+  MX: 'America/Mexico_City',
+  NZ: 'Pacific/Auckland',
+  PT: 'Europe/Lisbon',
+  RU: 'Europe/Moscow',
+  US: 'America/New_York',
+}
+
+export const zoneOf = (country: string) => {
+  // Which of the two exists depends on the version of Node.js.
+  const region = new Intl.Locale(`und-${country}`) as { timeZones?: string[]; getTimeZones?(): string[] }
+  return mainZones[country] ?? (region.getTimeZones?.() ?? region.timeZones)?.[0] ?? 'UTC'
+}
 
 /**
  * Stores a company with its owner; it has all apps unless some are named. After this, the system's transaction sees
  * only this company's records.
  */
-export const storeCompany = async (db: Db, { owner, currency, apps = allApps, ...company }: NewCompany) => {
+export const storeCompany = async (db: Db, { owner, currency, country, apps = allApps, ...company }: NewCompany) => {
   const public_key = randomBytes(18).toString('base64url')
-  const home = await homeOf(db, currency)
   const [tenant] = await db
     .insert(tenants)
     .values({ ...company, public_key, apps })
     .returning()
   await db.execute(sql`select set_config('role', ${role}, true), set_config('app.tenant', ${String(tenant.id)}, true)`)
 
-  const [user] = await db.insert(users).values(owner).returning()
+  const [user] = await db
+    .insert(users)
+    .values({ country_code: country, ...owner })
+    .returning()
   await db.insert(members).values({ user_id: user.id, is_owner: true, accepted_invite_at: new Date() })
-  await db
-    .insert(settings)
-    .values([
-      { group: 'general', key: 'app_name', value: company.name },
-      { group: 'invoices', key: 'issuer_name', value: company.name },
-      { group: 'general', key: 'app_currency', value: currency },
-      ...home.map(value => ({ group: 'general', key: 'app_country_code', value })),
-    ])
+  await db.insert(settings).values([
+    { group: 'general', key: 'app_name', value: company.name },
+    { group: 'invoices', key: 'issuer_name', value: company.name },
+    { group: 'general', key: 'app_currency', value: currency },
+    { group: 'general', key: 'app_country_code', value: country },
+    { group: 'general', key: 'app_timezone', value: zoneOf(country) },
+  ])
   return tenant
 }
 
@@ -75,7 +90,10 @@ export interface CompanyOrder {
   subdomain: string
   email: string
   name?: string
+  /** Without one, the country's. */
   currency?: string
+  /** Without one, the currency's, if only one country uses it. */
+  country?: string
   /** Keys of its apps, separated by commas. By default it gets all. */
   apps?: string
 }
@@ -83,8 +101,10 @@ export interface CompanyOrder {
 export interface AddedCompany {
   address: string
   email: string
-  /** Only a company that is new has one to tell. */
+  /** What only a company that is new has to tell. */
   password?: string
+  country?: string
+  timeZone?: string
 }
 
 /** Gives a company that exists the apps that the order names. */
@@ -108,8 +128,29 @@ export const faultOfOrder = (order: CompanyOrder) => {
   return (
     faultOfSubdomain(subdomain) ??
     faultOfEmail(email) ??
-    (unknown === undefined ? undefined : `There is no app "${unknown}". There are ${describedApps()}.`)
+    (unknown === undefined ? undefined : `There is no app "${unknown}". There are ${describedApps().join(', ')}.`)
   )
+}
+
+/** A currency and its home country have the same first letters. Shared ones such as the euro have no home. */
+const homeIn = async (
+  db: Db,
+  { currency: money, country: place }: CompanyOrder,
+): Promise<{ refused: string } | Pick<NewCompany, 'currency' | 'country'>> => {
+  const [wanted, named] = [money, place].map(code => code?.trim().toUpperCase())
+  const known = async (code: string) => (await db.$count(countries, eq(countries.code, code))) > 0
+  if (named && !(await known(named))) return { refused: `"${named}" is not the code of a country.` }
+  const usual = named ? like(currencies.code, `${named}_`) : eq(currencies.code, usualCurrency)
+  const [found] = await db
+    .select()
+    .from(currencies)
+    .where(wanted ? eq(currencies.code, wanted) : usual)
+  if (!found)
+    return { refused: wanted ? `"${wanted}" is not the code of a currency.` : 'Name the currency with --currency.' }
+  const country = named ?? found.code.slice(0, 2)
+  if (!named && !(await known(country)))
+    return { refused: `Several countries pay in ${found.code}: name the company's with --country, such as DE.` }
+  return { currency: found.code, country }
 }
 
 /**
@@ -121,7 +162,6 @@ export const addCompany = async (
   order: CompanyOrder,
 ): Promise<{ refused: string } | AddedCompany> => {
   const [subdomain, email] = normalized(order)
-  const currency = (order.currency ?? 'EGP').toUpperCase()
   const fault = faultOfOrder(order)
   if (fault) return { refused: fault }
 
@@ -135,12 +175,13 @@ export const addCompany = async (
   const password = newPassword()
   const owner = { first_name: email.split('@')[0], email, password: await hashPassword(password) }
   const added = await database.system(async db => {
-    if (!(await db.$count(currencies, eq(currencies.code, currency))))
-      return { refused: `"${currency}" is not the code of a currency.` }
+    const home = await homeIn(db, order)
+    if ('refused' in home) return home
     const name = order.name?.trim() || subdomain
-    return storeCompany(db, { subdomain, name, state: 'pending', currency, owner, apps })
+    return { home, tenant: await storeCompany(db, { subdomain, name, state: 'pending', owner, apps, ...home }) }
   })
   if ('refused' in added) return added
-  await installCompany({ database, tenant: added })
-  return { address: loginAddress(added), email, password }
+  const { tenant, home } = added
+  await installCompany({ database, tenant })
+  return { address: loginAddress(tenant), email, password, country: home.country, timeZone: zoneOf(home.country) }
 }

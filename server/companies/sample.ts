@@ -132,6 +132,7 @@ export const seedFirstCompany = async (
       name: 'Nile Trading',
       state: 'installed',
       currency: 'EGP',
+      country: 'EG',
       owner: { first_name: 'Omar', last_name: 'Hassan', email, gender: 'male', password: ownerHash },
     })
     await db.update(members).set({ title: 'General Manager' })

@@ -16,6 +16,7 @@ import { authCodes, users } from '../auth/tables'
 import { userRecord } from '../auth/users'
 import { inviteMember } from '../team/invitations'
 import { checkNotAbove } from '../team/rights'
+import { settingValue } from '../settings/values'
 import { members } from '../team/tables'
 
 const path = 'modules/common/resources/users'
@@ -92,6 +93,9 @@ const options: ResourceOptions<typeof users> = {
   scope: context => notInArray(users.id, portal().othersUserIds(context)),
   where: { search, for: (purpose, context) => (purpose === 'member' ? withoutMember(context) : undefined) },
   rights: { view: hiring, create: hiring, update: 'team_update_other_members' },
+  async complete(context, values, before) {
+    if (!before) values.country_code ??= await settingValue<string>(context, 'general', 'app_country_code')
+  },
   check,
   saved,
 }

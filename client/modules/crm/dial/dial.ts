@@ -1,6 +1,6 @@
 import { getCountryCallingCode, type CountryCode } from 'libphonenumber-js/min'
 import { defineStore } from 'pinia'
-import { checkPhoneNumber } from '@/components/people/phone-number'
+import { checkPhoneNumber, defaultCountry } from '@/components/people/phone-number'
 import { withKey } from '@/core/once'
 import { platform } from '@/core/platform'
 import { useAuthStore } from '@/core/stores/auth'
@@ -33,7 +33,7 @@ let listening = false
 export const useDialStore = defineStore('crm-dial', {
   state: () => ({
     number: '',
-    country: 'EG' as CountryCode,
+    country: defaultCountry() as CountryCode,
     dialling: false,
     /** The person who is being called, until the phone reports that the call has begun. */
     placed: undefined as Called | undefined,
