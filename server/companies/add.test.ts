@@ -1,4 +1,3 @@
-import { eq } from 'drizzle-orm'
 import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { asOwner } from '../core/callers'
