@@ -77,6 +77,12 @@ export interface InvoiceLineEntry {
 
 const grossOf = (line: InvoiceLineEntry) => numberOrZero(line.currency_price) * numberOrZero(line.quantity)
 
+const taxWithin = ({ tax_included, tax_value }: InvoiceLineEntry) =>
+  tax_included ? 1 + numberOrZero(tax_value) / 100 : 1
+
+/** The price without the tax that it may contain. */
+export const netPriceOf = (line: InvoiceLineEntry) => numberOrZero(line.currency_price) / taxWithin(line)
+
 const discountOf = (line: InvoiceLineEntry, { discount_type }: InvoiceTerms) => {
   const value = discount_type === 'no' ? 0 : numberOrZero(line.discount_value)
   if (discount_type === 'flat_rate') return value
@@ -101,7 +107,7 @@ export const invoiceLineFigures = (line: InvoiceLineEntry, terms: InvoiceTerms) 
   const rate = terms.currency_rate
   const ratio = numberOrZero(line.tax_value)
   const discount = discountOf(line, terms)
-  const amount = (grossOf(line) - discount) / (line.tax_included ? 1 + ratio / 100 : 1)
+  const amount = (grossOf(line) - discount) / taxWithin(line)
   const tax = terms.tax_type === 'no' ? 0 : (amount * ratio) / 100
   return {
     currency_rate: rate,

@@ -12,6 +12,8 @@ export interface PrintDocumentData {
   companyName?: string
   /** Pictures are data URLs. */
   logo?: string | null
+  /** The same if the company has chosen one for its invoices, for paper that may have its own letterhead. */
+  chosenLogo?: string | null
   date?: string
   issuerName?: string
   issuerEmail?: string

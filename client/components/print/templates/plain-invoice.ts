@@ -26,8 +26,9 @@ export const plainInvoice = (namespace: 'invoices' | 'pms') =>
         [data.date, 140],
       ],
       20,
-      { maxWidth: 430 },
+      { maxWidth: data.chosenLogo ? 290 : 430 },
     )
+    await draw.logo(data.chosenLogo, { x: 320, rtlX: 155, y: writer.pageStartY + 8, width: 120 })
     // Drawn before the texts, because they may reach into its white margin.
     await draw.qrCode(data.qrcode, { x: 460, rtlX: 20, y: writer.pageStartY })
     drawParties(draw, t, data, partyHeaders[namespace])

@@ -1,4 +1,4 @@
-import { invoiceNumber, lineShares } from '@contract/invoices'
+import { invoiceNumber, lineShares, netPriceOf } from '@contract/invoices'
 import { companyLogo, settingPicture } from '@/components/print/company-picture'
 import type { PrintDocumentData } from '@/components/print/print-document'
 import { readPhoneNumber } from '@/components/people/phone-number'
@@ -38,7 +38,8 @@ export const loadPictures = async (invoice: Invoice) => {
   const load = (collection: 'company_logo' | 'signature', otherwise: string | null) =>
     imageUrlToDataUrl(filesOf(invoice, collection)[0]?.detail?.original_url ?? otherwise).catch(() => null)
   const [logo, signature] = await Promise.all([load('company_logo', companyLogo()), load('signature', null)])
-  return { logo, signature: invoice.signature_image ?? signature }
+  const isChosen = settingPicture('invoices.logo') || filesOf(invoice, 'company_logo').length
+  return { logo, chosenLogo: isChosen ? logo : null, signature: invoice.signature_image ?? signature }
 }
 
 /** The data that the templates need, with every amount in the currency of the document. */
@@ -71,7 +72,8 @@ export const printedInvoice = (invoice: Invoice, { showQrCode, ...hidden }: Prin
       description: line.description,
       qty: line.quantity,
       unit: line.item?.unit,
-      price: money(line.currency_price),
+      // Beside the amount, which is without tax, a price that contains it would be wrong.
+      price: money(netPriceOf(line)),
       amount: money(shares[index].amount),
       discountAmount: money(shares[index].discount),
       discountRatio: (invoice.discount_type === 'percentage' ? percent : money)(line.discount_value),
