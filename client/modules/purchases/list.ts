@@ -1,3 +1,4 @@
+import { sumMoney } from '@contract/money'
 import { receivingPrefillOf } from '@contract/purchases'
 import { transactionRight } from '@contract/stock-transactions'
 import { useRoute, useRouter, type LocationQuery } from 'vue-router'
@@ -41,6 +42,10 @@ export const documentFilters = () => [
     ['unpaid', 'partly_paid', 'paid'].map(value => ({ value, label: `pms.payments_${value}` })),
   ),
 ]
+
+/** What is not owed any more: its own payments, and what else on the supplier's account settles it. */
+export const settledOf = ({ paid_amount, covered_amount, currency }: PmsDocument) =>
+  sumMoney([paid_amount, covered_amount], currency)
 
 export const stateBadge = ({ canceled, is_draft }: Pick<PmsDocument, 'canceled' | 'is_draft'>): Badge =>
   canceled

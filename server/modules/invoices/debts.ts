@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { getTableColumns, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { getTableColumns, sql } from 'drizzle-orm'
 import type { ReportScope } from '../../core/report-scope'
 import { sumsByAccount } from '../books'
 import { accounts, journalLines } from '../books/tables'

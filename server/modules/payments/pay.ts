@@ -76,9 +76,15 @@ export const owing = async (context: Context, documents: Reference[]) => {
 
 /**
  * Pays for a document in its currency, at most what is due; without an amount, everything due. Without a document, it
- * is a general expense. With an `id`, changes that payment.
+ * is a general expense. With an `id`, changes that payment. An advance was paid before the document came, so it counts
+ * whatever returns have left of that.
  */
-export const pay = async (context: Context, meant: Reference | null, values: MovementValues) => {
+export const pay = async (
+  context: Context,
+  meant: Reference | null,
+  values: MovementValues,
+  { isAdvance = false } = {},
+) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, payments, values.id) : undefined
   const document = before ? (before.payable_id ? payables.payableOf(before) : null) : meant
@@ -90,7 +96,7 @@ export const pay = async (context: Context, meant: Reference | null, values: Mov
     if (!kind || payable.state !== 'open') throw new Refusal(409, texts.not_payable)
     const { currency, branch_id } = payable
     const others = (await paymentsOf(context, document)).filter(({ id }) => id !== before?.id)
-    const due = payables.dueAfter(payable, others)
+    const due = payables.dueAfter(isAdvance ? { ...payable, returns: [] } : payable, others)
     if (due <= 0) throw payables.moreThanDue(due, currency)
     const amount = values.amount ?? before?.amount ?? due
     next = {

@@ -4,13 +4,13 @@ import { modelClass } from '@contract/models'
 import { sumMoney } from '@contract/money'
 import { landedLines } from '@contract/purchases'
 import { isTruthy, sumOf } from '@contract/values'
-import { and, eq, inArray, max, sql } from 'drizzle-orm'
+import { and, eq, max, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { del, get, type Endpoint } from '../../core/endpoint'
-import { asId, asList } from '../../core/query'
+import { asId } from '../../core/query'
 import type { AnyRecordType, RecordType } from '../../core/record'
 import { notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { byTextOf, during, resource, type ResourceOptions } from '../../core/resource'
@@ -20,9 +20,9 @@ import { documentRate } from '../common/exchange-rates'
 import { attachFiles } from '../files/record'
 import { movedFor, type StockSource } from '../stock'
 import { suppliers } from '../suppliers/tables'
+import { ofPaidStatus } from './debts'
 import { stateOf, type Kind } from './kinds'
 import { completeLines, completeTotals, faultsOfTotals, type PurchaseLine } from './lines'
-import { paidStatusOf } from './record'
 import type { DocumentRow, DocumentTable } from './tables'
 import { texts } from './texts'
 
@@ -160,7 +160,7 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
     where: {
       date_range: (range, context) => during(table.start_date, range, context),
       supplier: byTextOf(table.supplier_id, [suppliers.name]),
-      paid_status: status => (asList(status).length ? inArray(paidStatusOf(kind), asList(status)) : undefined),
+      paid_status: ofPaidStatus(kind),
       ...own.where,
     },
     async complete(context, values, before, { items: lines }) {

@@ -17,8 +17,9 @@ import { definePayable, followDate, pay, paymentRecord, syncPayable } from '../p
 import { payments } from '../payments/tables'
 import { defineStockSource } from '../stock'
 import { costBilledNote, faultsOfBilling } from './billing'
+import { coveredAmounts, ofDebtAge } from './debts'
 import { base, documentEndpoints, findDocument, goodsOf, postingOf, supplierOf } from './documents'
-import { invoiceKind, ofDebtAge, stateOf } from './kinds'
+import { invoiceKind, stateOf } from './kinds'
 import { invoiceRecord, shortInvoice } from './record'
 import { purchaseInvoices as invoices, type AdvanceDetails, type InvoiceRow } from './tables'
 import { texts } from './texts'
@@ -31,7 +32,9 @@ definePayable(
     const invoice = await findDocument(context, invoices, id)
     if (!invoice) return
     const { total, currency, currency_rate: rate, branch_id, start_date: date } = invoice
-    return { state: stateOf(invoice), total, currency, rate, branch_id, date, account: supplierOf(invoice) }
+    // What went back to the supplier, or was paid to him without naming an invoice, is not paid again.
+    const returns = await coveredAmounts(context, invoiceKind, [invoice])
+    return { state: stateOf(invoice), total, returns, currency, rate, branch_id, date, account: supplierOf(invoice) }
   },
   {
     key: 'pms_invoices',
@@ -71,7 +74,8 @@ const readAdvance = async (context: Context, sent: unknown) => {
 const payAdvance = (context: Context, invoice: InvoiceRow) => {
   const { check_number, ...way } = invoice.adv_payment_details
   const { id, adv_payment_amount: amount, start_date: paid_at, currency_rate } = invoice
-  return pay(context, { type, id }, { ...way, amount, paid_at, currency_rate, details: { check_number } })
+  const values = { ...way, amount, paid_at, currency_rate, details: { check_number } }
+  return pay(context, { type, id }, values, { isAdvance: true })
 }
 
 export const postInvoice = async (context: Context, invoice: InvoiceRow) => {

@@ -2,10 +2,8 @@ import { modelClass } from '@contract/models'
 import { decimalsOf } from '@contract/money'
 import { and, eq, isNull, sql, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { endOfDay, localTime, now } from '../../core/dates'
-import { asId } from '../../core/query'
 import { baseCurrency } from '../common/exchange-rates'
-import { overdueBand, paidOutOn } from '../payments'
+import { paidOutOn } from '../payments'
 import { notesOf } from '../stock'
 import { stockTransactions } from '../stock/tables'
 import { documentLines } from './lines'
@@ -57,22 +55,5 @@ export const isPublished = ({ table }: Kind) => and(eq(table.is_draft, false), i
 export const paidWorth = async (context: Context, { table, paid }: Kind) =>
   sql<number>`round(${paid} * ${table.currency_rate}, ${decimalsOf(await baseCurrency(context))}::int)`
 
-export const dueOn = ({ table, paid }: Kind) => sql<number>`(${table.total} - ${paid})`
-
 export const stateOf = ({ canceled_at, is_draft }: tables.DocumentRow) =>
   canceled_at ? 'canceled' : is_draft ? 'draft' : 'open'
-
-/**
- * For how many days a document has been overdue, counted from the beginning of its due date: 30, 45, 60, 90 or 120
- * days. Null if nothing is overdue. Lists and reports use the same value.
- */
-export const debtAge = (context: Context, of: Kind) => {
-  const { start_date, due_days } = of.table as typeof invoices
-  const dueAt = endOfDay(context, sql`(${localTime(context, start_date)}::date + ${due_days} - 1)`)
-  return sql<
-    number | null
-  >`(case when ${isPublished(of)} and ${dueOn(of)} > 0 then ${overdueBand(dueAt, now(context))} end)`
-}
-
-export const ofDebtAge = (of: Kind) => (days: unknown, context: Context) =>
-  days ? eq(debtAge(context, of), asId(days) ?? 0) : undefined

@@ -1,4 +1,5 @@
 import { groupsOf } from '@contract/groups'
+import { roundMoney, sumMoney } from '@contract/money'
 import type { BilledPart } from '@contract/purchases'
 import { exactSum } from '@contract/values'
 import { and, eq, isNull, ne, sql, type SQL } from 'drizzle-orm'
@@ -9,18 +10,26 @@ import { dealt, idsOf, one, only, record, type Field, type RecordFrom } from '..
 import { bankAccounts, treasuries } from '../books/tables'
 import { attachedFiles } from '../files/record'
 import { shortItem } from '../items'
-import { paidStatus } from '../payments'
 import { notesOf, withProcessed } from '../stock'
 import { stockLines, stockTransactions as notes } from '../stock/tables'
 import { shortSupplier } from '../suppliers'
 import { shortMember } from '../team/members'
-import { dueOn, invoiceKind, orderKind, returnKind, type Kind } from './kinds'
+import { coveredAmounts } from './debts'
+import { invoiceKind, orderKind, returnKind, type Kind } from './kinds'
 import * as tables from './tables'
 import type { DocumentRow, InvoiceRow } from './tables'
 
-type PaidStatus = 'unpaid' | 'partly_paid' | 'paid'
+interface Settled {
+  total: number
+  currency: string
+  paid_amount: number
+  covered_amount: number
+}
 
-export const paidStatusOf = (kind: Kind) => paidStatus(dueOn(kind), kind.paid, 'partly_paid') as SQL<PaidStatus>
+const paidStatus = ({ total, currency, paid_amount, covered_amount }: Settled) => {
+  const settled = sumMoney([paid_amount, covered_amount], currency)
+  return settled >= total ? 'paid' : settled > 0 ? 'partly_paid' : 'unpaid'
+}
 
 const reckoned =
   <Value>({ table }: Kind, value: SQL<Value>): Field<Value> =>
@@ -72,7 +81,10 @@ const headFields = (kind: Kind) => ({
   canceled: (_: Context, rows: DocumentRow[]) => rows.map(row => row.canceled_at !== null),
   supplier: one('supplier_id', () => shortSupplier),
   paid_amount: reckoned(kind, kind.paid),
-  paid_status: reckoned(kind, paidStatusOf(kind)),
+  /** What else on the supplier's account settles it, such as goods that went back to him. */
+  covered_amount: async (context: Context, rows: DocumentRow[]) =>
+    (await coveredAmounts(context, kind, rows)).map((amount, index) => roundMoney(amount, rows[index].currency)),
+  paid_status: (_context: Context, _rows: DocumentRow[], records: Settled[]) => records.map(paidStatus),
 })
 
 const documentFields = (kind: Kind) => ({

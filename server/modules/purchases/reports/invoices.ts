@@ -8,7 +8,8 @@ import type { Part } from '../../../core/report-scope'
 import { defineTaxedLines, defineTradeFigures, roundedAsItRuns, taxSheet, type InvoiceTax } from '../../accounting'
 import { baseCurrency } from '../../common/exchange-rates'
 import { suppliers } from '../../suppliers/tables'
-import { debtAge, invoiceKind, isPublished, paidWorth, returnKind, type Kind } from '../kinds'
+import { dueInvoices, openInvoices, owedToSuppliers } from '../debts'
+import { invoiceKind, isPublished, paidWorth, returnKind, type Kind } from '../kinds'
 import { purchaseInvoices as invoices, purchaseReturns } from '../tables'
 import { counted, countedLines, forPurchasers, linesOf } from './facts'
 
@@ -43,14 +44,21 @@ export const itemTaxDetails = figures('modules/pms/reports/item-tax-details', sc
   sheet: async (scope, part) => taxSheet((await taxesOfInvoices(scope, part)).records, 'purchases'),
 })
 
+interface Debt {
+  supplier_name: string
+  due_days_group: number
+  total_amount: number
+  /** Whether the list of invoices shows why this is owed. It has nothing for an opening balance. */
+  has_invoices: boolean
+}
+
 export const dueDays = report(
   'modules/pms/reports/due-days',
-  async scope => sql<{ supplier_name: string; due_days_group: number; total_amount: number }>`
-    select supplier_name, due_days_group, sum(due) as total_amount from (
-      select suppliers.name as supplier_name, ${debtAge(scope.context, invoiceKind)} as due_days_group,
-        currency_total - ${await paidWorth(scope.context, invoiceKind)} as due
-      from ${invoices} join ${suppliers} on suppliers.id = supplier_id where ${counted(scope, invoiceKind)}
-    ) debts where due_days_group is not null group by 1, 2`,
+  async scope => sql<Debt>`
+    select ${suppliers.name} as supplier_name, age as due_days_group, sum(amount) as total_amount,
+      bool_or((party, age) in (select supplier_id, age from ${await dueInvoices(scope)} invoices)) as has_invoices
+    from ${await owedToSuppliers(scope)} debts join ${suppliers} on ${suppliers.id} = party
+    where age > 0 and amount > 0 group by 1, 2`,
   { ...forPurchasers, rows: 'reports', sort: ['supplier_name', 'due_days_group'], ascending: true, perPage: 100 },
 )
 
@@ -75,13 +83,22 @@ const itemReport = <Path extends string>(path: Path, figure: 'total_amount' | 't
 export const itemsAmounts = itemReport('modules/pms/reports/items-amounts', 'total_amount')
 export const itemsQty = itemReport('modules/pms/reports/items-qty', 'total_quantity')
 
+interface Bought {
+  total_amount: number
+  total_paid_amount: number
+  total_due_amount: number
+}
+
 export const overview = figures(
   'modules/pms/reports/overview',
   async scope => ({
-    invoices: await scope.row(sql<{ total_amount: number; total_paid_amount: number }>`
+    // What was paid to a supplier without naming an invoice counts for those that it settles.
+    invoices: await scope.row(sql<Bought>`
       select coalesce(sum(currency_total), 0) as total_amount,
-        coalesce(sum(${await paidWorth(scope.context, invoiceKind)}), 0) as total_paid_amount
-      from ${invoices} where ${counted(scope, invoiceKind)}`),
+        coalesce(sum(${await paidWorth(scope.context, invoiceKind)} + coalesce(settled - returned, 0)), 0) as total_paid_amount,
+        coalesce(sum(open - settled), 0) as total_due_amount
+      from ${invoices} left join ${await openInvoices(scope.context)} open on open.id = ${invoices.id}
+      where ${counted(scope, invoiceKind)}`),
     bounceInvoices: await scope.row(sql<{ total_amount: number }>`
       select coalesce(sum(currency_total), 0) as total_amount
       from ${purchaseReturns} where ${counted(scope, returnKind)}`),

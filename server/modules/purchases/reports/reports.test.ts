@@ -1,10 +1,16 @@
+import { modelClass } from '@contract/models'
 import { exactSum } from '@contract/values'
 import { expect, test } from 'vitest'
+import { asOwner } from '../../../core/callers'
 import { expectSoundBooks, trialBalance } from '../../../testing/books'
 import { purchasing } from '../../../testing/purchases'
 import { download } from '../../../testing/spreadsheets'
+import { credit, debit, postJournal } from '../../books'
+import { cancelExpense, saveExpense } from '../../payments'
 
 const invoices = 'modules/pms/invoices'
+const rates = 'modules/common/resources/currency-exchange-rates'
+const dollar = { from_currency: 'USD', to_currency: 'EGP', starts_at: '2020-01-01' }
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000 - 60_000)
 
 test('debts are aged by the days that they are late, and the list shows the same invoices', async () => {
@@ -23,11 +29,74 @@ test('debts are aged by the days that they are late, and the list shows the same
       [30, 2],
       [45, 2000],
       [120, 50],
-    ].map(([due_days_group, total_amount]) => ({ supplier_name: 'Supplier', due_days_group, total_amount })),
+    ].map(([due_days_group, total_amount]) => ({
+      supplier_name: 'Supplier',
+      due_days_group,
+      total_amount,
+      has_invoices: true,
+    })),
   )
   expect((await owner.get(`${invoices}?supplier=Supplier&payment_due_days=45`)).body.data).toMatchObject([
     { id: late.id },
   ])
+})
+
+test('what went back to a supplier, or was paid to him without naming an invoice, is not owed or paid again', async () => {
+  const { here, owner, supplier, send, document, line, pay } = await purchasing()
+  const invoice = (days: number, price: number, more = {}) =>
+    send(invoices, { ...document([line(1, price)]), start_date: daysAgo(days), ...more })
+  await owner.create(rates, { ...dollar, rate: 50 })
+  const account = { type: modelClass.supplier, id: supplier.id }
+  const debts = async () =>
+    (await owner.get('modules/pms/reports/due-days')).body.reports.data.map((debt: any) => [
+      debt.due_days_group,
+      debt.total_amount,
+      debt.has_invoices,
+    ])
+  const listed = async (query: string) =>
+    (await owner.get(`${invoices}?${query}`)).body.data.map(({ id }: { id: number }) => id)
+
+  const payOnAccount = (amount: number) =>
+    asOwner(here, context => saveExpense(context, { account, amount, paid_at: daysAgo(1) }))
+
+  // What no invoice tells of has an age of its own.
+  await asOwner(here, context =>
+    postJournal(context, { type: 'Test', id: 1 }, 'opening_balance', {
+      date: daysAgo(80),
+      lines: [credit(account, 70), debit('opening', 70)],
+    }),
+  )
+  expect(await debts()).toEqual([[90, 70, false]])
+  await payOnAccount(70)
+
+  const [old, late] = [await invoice(100, 1000), await invoice(40, 300, { currency: 'USD', currency_rate: 50 })]
+  await send('modules/pms/bounce-invoices', document([line(1, 1000)]))
+  expect(await debts()).toEqual([[45, 15_000, true]])
+  expect(await listed('paid_status=paid')).toEqual([old.id])
+  expect((await owner.get(`${invoices}/${old.id}`)).body.data).toMatchObject({
+    paid_amount: 0,
+    covered_amount: 1000,
+    paid_status: 'paid',
+  })
+  expect((await pay(old, 1)).status).toBe(422)
+
+  const onAccount = await payOnAccount(5000)
+  expect(await debts()).toEqual([[45, 10_000, true]])
+  expect([await listed('paid_status=partly_paid'), await listed('payment_due_days=45')]).toEqual([[late.id], [late.id]])
+  expect((await pay(late, 200.01)).status).toBe(422)
+  expect((await pay(late, 200)).body).toMatchObject({ status: 'success' })
+  expect(await debts()).toEqual([])
+
+  // A payment that is taken back is owed again.
+  await asOwner(here, context => cancelExpense(context, onAccount.id))
+  expect(await listed('paid_status=partly_paid')).toEqual([late.id])
+  expect(await debts()).toEqual([[45, 5000, true]])
+  expect((await owner.get('modules/pms/reports/supplier-balance')).body.totals.total_amount).toBe(5000)
+
+  // Money that was paid before the invoice came is booked, whatever is on the account.
+  await payOnAccount(9000)
+  const advance = await invoice(0, 100, { adv_payment_value: 40, adv_payment_paid: true })
+  expect(advance).toMatchObject({ paid_amount: 40, covered_amount: 60, paid_status: 'paid' })
 })
 
 test("the reports count published documents in the company's currency, and agree with the books", async () => {
@@ -42,7 +111,7 @@ test("the reports count published documents in the company's currency, and agree
   const report = async (name: string) => (await owner.get(`modules/pms/reports/${name}`)).body
 
   expect(await report('overview')).toEqual({
-    invoices: { total_amount: 691.2, total_paid_amount: 21.2 },
+    invoices: { total_amount: 691.2, total_paid_amount: 21.2, total_due_amount: 635.8 },
     bounceInvoices: { total_amount: 34.2 },
   })
   const number = (own: number) => `${bought.branch_id}/${own}`
@@ -84,9 +153,10 @@ test("the reports count published documents in the company's currency, and agree
 
 test('what is due and paid on foreign purchases is worth what the books say', async () => {
   const { here, owner, send, document, line, pay } = await purchasing()
+  await owner.create(rates, { ...dollar, rate: 51.2 })
   for (let count = 0; count < 3; count++) {
     const terms = { currency: 'USD', currency_rate: 48.37, start_date: daysAgo(5) }
-    await pay(await send(invoices, { ...document([line(1, 10.04)]), ...terms }), 3.33)
+    expect((await pay(await send(invoices, { ...document([line(1, 10.04)]), ...terms }), 3.33)).status).toBe(200)
   }
   const owed = -(await trialBalance(here)).Supplier
   const report = async (name: string) => (await owner.get(`modules/pms/reports/${name}`)).body
