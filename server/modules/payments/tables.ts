@@ -15,6 +15,7 @@ import {
   olderRows,
   ref,
   refAbove,
+  secret,
   table,
 } from '../../core/columns'
 import { accounts, bankAccounts, treasuries } from '../books/tables'
@@ -142,10 +143,12 @@ export const scheduledPayments = table(
     /** The installment of a cash sale. It changes with the document's total until it is confirmed. */
     is_automatic: flag(),
     /** Made by a payment for which nothing was planned. It goes when finance takes that payment back. */
-    is_unplanned: olderRows(
-      flag(),
-      sql`status = 'completed' and not is_automatic and entered_on in ${documentsWithPlans} and exists (
-        select from revenues where revenues.id = revenue_id and revenues.created_at = scheduled_payments.created_at)`,
+    is_unplanned: secret(
+      olderRows(
+        flag(),
+        sql`status = 'completed' and not is_automatic and entered_on in ${documentsWithPlans} and exists (
+          select from revenues where revenues.id = revenue_id and revenues.created_at = scheduled_payments.created_at)`,
+      ),
     ),
   },
   {

@@ -143,7 +143,7 @@ export const owedToSuppliers = async (scope: ReportScope) => {
   })
 }
 
-/** Invoices that leave something to pay, with the days for which it has been due. */
+/** For each invoice that leaves something to pay, its supplier and the days for which it has been due. */
 export const dueInvoices = async ({ context, branch }: ReportScope) => sql`(
-  select id, supplier_id, open - settled as due, ${overdueBand(sql`due_at`, now(context))} as age
+  select supplier_id, ${ageSince(context, sql`due_at`)} as age
   from ${await openInvoices(context, { branch })} open where open > settled)`
