@@ -99,6 +99,7 @@ definePayable(modelClass.invoice, async (context, id) => {
     account: partyOf(invoice),
     branch_id: invoice.branch_id,
     date: invoice.invoice_date,
+    due_on: invoice.due_date,
     name: invoice.to_name,
     order: orderOf(invoice)[0],
   }

@@ -141,6 +141,10 @@ export const saveInstallment = async (context: Context, meant: Reference, values
     pay_at: before && given.pay_at === before.pay_at ? before.pay_at : await noonOf(context, given.pay_at ?? undefined),
   }
 
+  // What only a payment had asked for is due as before it came, unless another day is named.
+  if (before?.is_unplanned && status === 'pending' && plan.pay_at.getTime() === before.pay_at.getTime())
+    plan.pay_at = await noonOf(context, payable.due_on ?? payable.date)
+
   let next: typeof scheduledPayments.$inferInsert = {
     ...plan,
     ...reopened,

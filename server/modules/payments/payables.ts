@@ -37,6 +37,8 @@ export interface Payable {
   account: AccountRef
   branch_id: number
   date: Date
+  /** When it is due, if that is not its own day. */
+  due_on?: Date | string | null
   /** The name of the customer or supplier, as printed on vouchers. */
   name?: string | null
   /** Reports count installments by order and by invoice. Leave it out for other documents. */

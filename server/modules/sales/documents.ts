@@ -94,6 +94,7 @@ definePayable(modelClass.salesOrder, async ({ db }, id) => {
     account: { type: modelClass.customer, id: order.customer_id },
     branch_id: order.branch_id,
     date: order.created_at,
+    due_on: order.pay_ends_at,
     name,
     invoice: invoiceOf(order),
   }

@@ -8,7 +8,7 @@ import { download } from '../../../testing/spreadsheets'
 import { businessYear } from '../../../testing/year'
 import { credit, debit, postJournal, type AccountRef } from '../../books'
 import { customers } from '../../customers/tables'
-import { cancelRevenue, saveExpense, saveRevenue } from '../../payments'
+import { cancelRevenue, saveExpense, saveInstallment, saveRevenue } from '../../payments'
 import { members } from '../../team/tables'
 import reports from '.'
 
@@ -316,6 +316,11 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   const payable = { type: modelClass.invoice, id: sale.id }
   const check = await buyer.receive(50, 3, { payable, method: 'check' })
   await asOwner(here, context => cancelRevenue(context, check.id))
+  expect(await buyer.debts()).toEqual([[120, 1000, true]])
+  const entered = { amount: 70, status: 'completed' } as const
+  const { id, pay_at } = await asOwner(here, context => saveInstallment(context, payable, entered))
+  const undone = await owner.put(`modules/common/sales/scheduled-payments/${id}`, { status: 'pending', pay_at })
+  expect(undone.status).toBe(200)
   expect(await buyer.debts()).toEqual([[120, 1000, true]])
   await plan(sale, [300, daysAgo(-7)], [100, daysAgo(40)])
   expect(await buyer.debts()).toEqual([
