@@ -41,18 +41,19 @@ interface Narrowing {
  * account. In the company's currency the two are `open` and `settled`; of the latter, `returned` came from goods that went
  * back, and the rest from money.
  */
-export const openInvoices = async (
-  context: Context,
-  { suppliers = sql`true`, branch = () => sql`true` }: Narrowing = {},
-) => {
+export const openInvoices = async (context: Context, { suppliers, branch = () => sql`true` }: Narrowing = {}) => {
   const decimals = decimalsOf(await baseCurrency(context))
+  // The payments of a few suppliers are looked up, rather than adding up all.
+  const payments = suppliers
+    ? sql`lateral (select ${invoiceKind.paid} as paid) own on true`
+    : sql`${allPaidOutOn(invoiceKind.type)} own on payable_id = ${invoices.id}`
   const ofAccounts = sql`targetable_id in (select supplier_id from open) and ${branch(journalLines.branch_id)}`
   return sql`(
     with open as materialized (
       select ${invoices.id}, supplier_id, currency_rate, ${dueAt(context)} as due_at, total - coalesce(paid, 0) as unpaid,
         currency_total - round(coalesce(paid, 0) * currency_rate, ${decimals}::int) as open
-      from ${invoices} left join ${allPaidOutOn(invoiceKind.type)} own on payable_id = ${invoices.id}
-      where ${isPublished(invoiceKind)} and total > coalesce(paid, 0) and ${suppliers} and ${branch(invoices.branch_id)}
+      from ${invoices} left join ${payments}
+      where ${isPublished(invoiceKind)} and total > coalesce(paid, 0) and ${suppliers ?? sql`true`} and ${branch(invoices.branch_id)}
     )
     select id, supplier_id, due_at, unpaid, open, settled, greatest(0, least(settled, returned - earlier)) as returned,
       case when settled = open then unpaid else settled / currency_rate end as covered
@@ -70,44 +71,55 @@ export const openInvoices = async (
     ) open)`
 }
 
-/** Rows of `id` and `covered`, in the document's currency. Orders are paid through the invoices for their receiving notes. */
-const coveredOf = async (context: Context, { type, table }: Kind, suppliers?: SQL) => {
+/**
+ * Rows of `id`, `unpaid` and `covered`, in the document's currency. Invoices that are paid or not published have none.
+ * Orders are paid through the invoices for their receiving notes.
+ */
+const openOf = async (context: Context, { type, table, paid }: Kind, suppliers?: SQL) => {
   if (type === invoiceKind.type) return openInvoices(context, { suppliers })
-  if (type !== orderKind.type) return sql`(select null::int as id, 0 as covered where false)`
+  const unpaid = sql`select ${table.id}, ${table.total} - ${paid} as unpaid`
+  if (type !== orderKind.type) return sql`(${unpaid}, 0 as covered from ${table})`
   return sql`(
-    select ${table.id}, sum(covered) as covered
-    from ${await openInvoices(context, { suppliers })} billed join ${invoices} on pms_invoices.id = billed.id
-      join ${stockTransactions} on stock_transactions.id = pms_invoices.reference_id
-      join ${table} on ${notesOf({ type, id: table.id })} and pms_invoices.currency = pms_purchase_orders.currency
-    group by 1)`
+    ${unpaid}, coalesce(billed.covered, 0) as covered
+    from ${table} left join (
+      select notes.id, sum(covered) as covered
+      from ${await openInvoices(context, { suppliers })} open join ${invoices} on pms_invoices.id = open.id
+        join (select ${stockTransactions.id} as note, ${table.id}, ${table.currency} from ${stockTransactions}
+          join ${table} on ${notesOf({ type, id: table.id })}) notes on note = reference_id and notes.currency = pms_invoices.currency
+      group by 1
+    ) billed on billed.id = ${table.id})`
 }
 
 /** What a supplier's account settles of his documents beside their own payments. */
 export const coveredAmounts = async (context: Context, kind: Kind, rows: Pick<DocumentRow, 'id' | 'supplier_id'>[]) => {
+  if (!rows.length) return []
   const suppliers = among(
     sql`supplier_id`,
     rows.map(({ supplier_id }) => supplier_id),
   )
   const found = await reportScope(context, []).keyed(
-    sql<{ id: number; covered: number }>`select id, covered from ${await coveredOf(context, kind, suppliers)} covered
+    sql<{ id: number; covered: number }>`select id, covered from ${await openOf(context, kind, suppliers)} open
       where covered > 0 and ${among(sql`id`, idsOf(rows))}`,
     'id',
   )
   return rows.map(({ id }) => found[id]?.covered ?? 0)
 }
 
-/** A condition for lists, on documents joined with what is `covered` of them. */
-const whichAre = async (context: Context, kind: Kind, where: (due: SQL, settled: SQL) => SQL) => {
-  const { table, paid } = kind
-  const settled = sql`(${paid} + coalesce(covered, 0))`
+/** A condition for lists. */
+const whichAre = async (context: Context, kind: Kind, where: (due: SQL) => SQL) => {
+  const { table } = kind
+  const due = sql`coalesce(unpaid - covered, case when ${isPublished(kind)} then 0 else ${table.total} end)`
   return sql`${table.id} in (
-    select ${table.id} from ${table} left join ${await coveredOf(context, kind)} covered on covered.id = ${table.id}
-    where ${where(sql`(${table.total} - ${settled})`, settled)})`
+    select ${table.id} from ${table} left join ${await openOf(context, kind)} open on open.id = ${table.id} where ${where(due)})`
 }
 
 export const ofPaidStatus = (kind: Kind) => async (status: unknown, context: Context) =>
   asList(status).length
-    ? whichAre(context, kind, (due, settled) => sql`${paidStatus(due, settled, 'partly_paid')} in ${asList(status)}`)
+    ? whichAre(
+        context,
+        kind,
+        due => sql`${paidStatus(due, sql`${kind.table.total} - ${due}`, 'partly_paid')} in ${asList(status)}`,
+      )
     : undefined
 
 /** Lists and the report agree on the days for which a document has been overdue: 30, 45, 60, 90 or 120. */

@@ -15,7 +15,7 @@ import { stockLines, stockTransactions as notes } from '../stock/tables'
 import { shortSupplier } from '../suppliers'
 import { shortMember } from '../team/members'
 import { coveredAmounts } from './debts'
-import { invoiceKind, orderKind, returnKind, type Kind } from './kinds'
+import { invoiceKind, orderKind, returnKind, stateOf, type Kind } from './kinds'
 import * as tables from './tables'
 import type { DocumentRow, InvoiceRow } from './tables'
 
@@ -29,6 +29,17 @@ interface Settled {
 const paidStatus = ({ total, currency, paid_amount, covered_amount }: Settled) => {
   const settled = sumMoney([paid_amount, covered_amount], currency)
   return settled >= total ? 'paid' : settled > 0 ? 'partly_paid' : 'unpaid'
+}
+
+const coveredField = (kind: Kind) => async (context: Context, rows: DocumentRow[], records: Settled[]) => {
+  const open = rows.filter((row, index) => stateOf(row) === 'open' && records[index].paid_amount < row.total)
+  const amounts = new Map(
+    (await coveredAmounts(context, kind, open)).map((amount, index) => [
+      open[index],
+      roundMoney(amount, open[index].currency),
+    ]),
+  )
+  return rows.map(row => amounts.get(row) ?? 0)
 }
 
 const reckoned =
@@ -82,8 +93,7 @@ const headFields = (kind: Kind) => ({
   supplier: one('supplier_id', () => shortSupplier),
   paid_amount: reckoned(kind, kind.paid),
   /** What else on the supplier's account settles it, such as goods that went back to him. */
-  covered_amount: async (context: Context, rows: DocumentRow[]) =>
-    (await coveredAmounts(context, kind, rows)).map((amount, index) => roundMoney(amount, rows[index].currency)),
+  covered_amount: coveredField(kind),
   paid_status: (_context: Context, _rows: DocumentRow[], records: Settled[]) => records.map(paidStatus),
 })
 
