@@ -42,7 +42,7 @@ test('debts are aged by the days that they are late, and the list shows the same
 })
 
 test('what went back to a supplier, or was paid to him without naming an invoice, is not owed or paid again', async () => {
-  const { here, owner, supplier, send, document, line, pay } = await purchasing()
+  const { here, owner, supplier, send, document, line, pay, receive } = await purchasing()
   const invoice = (days: number, price: number, more = {}) =>
     send(invoices, { ...document([line(1, price)]), start_date: daysAgo(days), ...more })
   await owner.create(rates, { ...dollar, rate: 50 })
@@ -97,6 +97,13 @@ test('what went back to a supplier, or was paid to him without naming an invoice
   await payOnAccount(9000)
   const advance = await invoice(0, 100, { adv_payment_value: 40, adv_payment_paid: true })
   expect(advance).toMatchObject({ paid_amount: 40, covered_amount: 60, paid_status: 'paid' })
+
+  // An order is paid through its invoice.
+  const order = await send('modules/pms/purchase-orders', document([line(1, 80)]))
+  const { id } = await receive(1, order)
+  await invoice(0, 80, { reference_type: modelClass.wsmTransaction, reference_id: String(id) })
+  const { data } = (await owner.get('modules/pms/purchase-orders?paid_status=paid')).body
+  expect(data).toMatchObject([{ id: order.id, paid_amount: 0, covered_amount: 80 }])
 })
 
 test("the reports count published documents in the company's currency, and agree with the books", async () => {
