@@ -39,17 +39,26 @@ export const workingBranch = async ({ db, branch, member }: Context) => {
 }
 
 /**
- * The number of a new document in its branch. Numbers have no gaps: another request that wants the next number waits
- * until this transaction has ended.
+ * The number of a new document in its branch, or the first of as many numbers as are asked for. Numbers have no gaps:
+ * another request that wants the next number waits until this transaction has ended.
  */
-export const nextNumber = async ({ db }: Context, documents: PgTable, branch_id: number, series?: string) => {
+export const nextNumber = async (
+  { db }: Context,
+  documents: PgTable,
+  branch_id: number,
+  series?: string,
+  wanted = 1,
+) => {
   const { tenant_id, kind, last } = branchNumbers
   const [number] = await db
     .insert(branchNumbers)
-    .values({ kind: [getTableName(documents), series].filter(Boolean).join(' '), branch_id, last: 1 })
-    .onConflictDoUpdate({ target: [tenant_id, kind, branchNumbers.branch_id], set: { last: sql`${last} + 1` } })
+    .values({ kind: [getTableName(documents), series].filter(Boolean).join(' '), branch_id, last: wanted })
+    .onConflictDoUpdate({
+      target: [tenant_id, kind, branchNumbers.branch_id],
+      set: { last: sql`${last} + ${wanted}::int` },
+    })
     .returning()
-  return number.last
+  return number.last - wanted + 1
 }
 
 type NumberColumns = Record<'branch_id' | 'display_id', PgColumn>

@@ -1,9 +1,10 @@
+import { modelClass } from '@contract/models'
 import { and, eq, getTableColumns, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { among, kindOf } from '../../core/columns'
 import { readAnew, readOnce, takeTurns, type Context } from '../../core/context'
 import { onRecordEvent } from '../../core/events'
-import type { AnyRow } from '../../core/record'
+import { idsOf, type AnyRow } from '../../core/record'
 import { invalid, notFound, Refusal } from '../../core/refusal'
 import { differ, matches } from '../../core/resource'
 import { standardAccounts } from './chart'
@@ -27,6 +28,11 @@ export interface Owner extends Reference {
 export type AccountRef = Role | number | Owner
 
 export type AccountRow = typeof accounts.$inferSelect
+
+export const walletTypes: string[] = [modelClass.treasury, modelClass.bankAccount]
+
+export const isWallet = ({ targetable_type }: Pick<AccountRow, 'targetable_type'>) =>
+  walletTypes.includes(targetable_type ?? '')
 
 /**
  * One lock for all money and stock of a company. Take it first before any change to them, and before checking what is
@@ -171,6 +177,24 @@ export const findAccounts = async (context: Context, named: AccountRef[]) => {
 }
 
 export const findAccount = async (context: Context, named: AccountRef) => (await findAccounts(context, [named]))[0]
+
+/**
+ * Those of these accounts that are below income or expenses. Kept, because a transaction usually needs the same ones
+ * again.
+ */
+export const resultAccounts = async ({ db }: Context, ids: number[]) => {
+  const known = await readOnce(db, 'result accounts', async () => new Map<number, boolean>())
+  const others = ids.filter(id => !known.has(id))
+  if (others.length) {
+    const found = await db.select({ id: sql<number>`leaf` }).from(sql`(
+      with recursive above as (
+        select id as leaf, parent_id, role from ${accounts} where ${among(sql`id`, others)}
+        union select above.leaf, parent.parent_id, parent.role from ${accounts} parent join above on parent.id = above.parent_id
+      ) select leaf from above where role in ('income', 'expenses')) results`)
+    for (const id of others) known.set(id, idsOf(found).includes(id))
+  }
+  return ids.filter(id => known.get(id))
+}
 
 /** Finds the account whose code a form has sent in this field. */
 export const accountByCode = async ({ db }: Context, field: string, code: unknown) => {

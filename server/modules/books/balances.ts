@@ -1,19 +1,19 @@
 import { roundMoney } from '@contract/money'
 import { and, eq, inArray, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { now } from '../../core/dates'
 import { baseCurrency } from '../common/exchange-rates'
 import { withDescendants, type AccountRow } from './accounts'
-import { rateAt } from './currency'
 import { accounts, journalLines } from './tables'
 
 type Side = 'debit' | 'credit'
 
-/** One side of a line in the currency of a statement. Lines in other currencies count as 0; no wallet has any. */
-export const sideIn = (side: Side, currency: string, base: string) =>
-  currency === base
-    ? sql<number>`${journalLines[`currency_${side}`]}`
-    : sql<number>`(case when ${journalLines.currency_code} = ${currency} then ${journalLines[side]} else 0 end)`
+/** One side of a line in the currency of a statement, which is that of the account or the company's. */
+export const sideIn = (side: Side, currency: string, base: string) => {
+  const { currency_code, account_amount } = journalLines
+  if (currency === base) return sql<number>`${journalLines[`currency_${side}`]}`
+  const counted = side === 'debit' ? sql`${account_amount}` : sql`-${account_amount}`
+  return sql<number>`(case when ${currency_code} = ${currency} then ${journalLines[side]} else greatest(${counted}, 0) end)`
+}
 
 /**
  * Leaves out lines that correct only what an account is worth in the company's currency, where a statement is in another
@@ -23,18 +23,6 @@ export const movesIn = (currency: string, base: string) =>
   currency === base
     ? undefined
     : sql`(${journalLines.currency_code} <> ${currency} or ${journalLines.debit} + ${journalLines.credit} > 0)`
-
-/**
- * Finds out how to convert the lines that are in other currencies than their account's owner uses, without rounding. All
- * are converted at the present rate: at the rates of their days, an invoice that was paid in full would leave something.
- */
-export const converting = async (context: Context, currency: string, base: string) => {
-  if (currency === base) return () => sql`0`
-  const moment = sql`${now(context).toISOString()}::timestamptz`
-  const [{ rate }] = await context.db.select({ rate: rateAt(currency, base, moment) }).from(sql`(select) here`)
-  return (side: Side) => sql`(case when ${journalLines.currency_code} = ${currency} then 0
-    else ${journalLines[`currency_${side}`]} end / ${rate}::numeric)`
-}
 
 export interface Totals {
   total_debit: number
@@ -55,8 +43,7 @@ export const totalsOf = async (
   const base = await baseCurrency(context)
   const sums = new Map<number, { debit: number; credit: number }>()
   for (const currency of new Set(rows.map(row => row.currency ?? base))) {
-    const converted = await converting(context, currency, base)
-    const sumOf = (side: Side) => sql`sum(${sideIn(side, currency, base)} + ${converted(side)})`.mapWith(Number)
+    const sumOf = (side: Side) => sql`sum(${sideIn(side, currency, base)})`.mapWith(Number)
     const ids = rows.filter(row => (row.currency ?? base) === currency).map(({ id }) => id)
     const found = await context.db
       .select({

@@ -1,12 +1,13 @@
-import { sql, type SQLWrapper } from 'drizzle-orm'
+import { and, eq, gt, or, sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
+import { onEventOf, onRecordEvent } from '../../core/events'
 import { invalid, Refusal } from '../../core/refusal'
-import { baseCurrency, rateOn, usualCurrency } from '../common/exchange-rates'
+import { filled } from '../../core/texts'
+import { baseCurrency, noRate, rateOn, usualCurrency } from '../common/exchange-rates'
 import { currencyExchangeRates } from '../common/tables'
 import { settings } from '../settings/tables'
 import { holdBooks } from './accounts'
-import { journals } from './tables'
+import { accounts, journals } from './tables'
 import { texts } from './texts'
 
 /** SQL for the value of one unit of a currency at a moment. Before the first rate, the first rate applies. */
@@ -20,6 +21,22 @@ export const requiredRate = async (context: Context, currency: string, date: Dat
   const rate = await rateOn(context, currency, date)
   if (!rate) throw invalid({ currency: texts.no_rate }, texts.no_rate)
   return rate
+}
+
+/** Whether the company has any rate for this currency. */
+export const hasRate = async ({ db }: Pick<Context, 'db'>, currency: string) => {
+  const { from_currency, to_currency, rate } = currencyExchangeRates
+  const base = await baseCurrency({ db })
+  const pairs = or(
+    and(eq(from_currency, currency), eq(to_currency, base)),
+    and(eq(from_currency, base), eq(to_currency, currency)),
+  )
+  return (await db.$count(currencyExchangeRates, and(pairs, gt(rate, 0)))) > 0
+}
+
+/** Refuses what could not be shown in the currency of an account. */
+export const checkConvertible = async (context: Context, currency: string) => {
+  if (!(await hasRate(context, currency))) throw invalid({ currency: noRate(currency) }, noRate(currency))
 }
 
 /**
@@ -48,4 +65,18 @@ onRecordEvent(async (context, { table, changes }) => {
   if (await context.db.$count(journals)) throw invalid({ app_currency: texts.currency_fixed }, texts.currency_fixed)
   for (const count of waiting)
     if (await count(context)) throw invalid({ app_currency: texts.currency_awaited }, texts.currency_awaited)
+})
+
+// Without any rate, nobody could say what is owed in that currency.
+onEventOf(currencyExchangeRates, async ({ db }, { name, record, changes }) => {
+  if (name === 'created') return
+  const { from_currency = [record.from_currency], to_currency = [record.to_currency] } = changes
+  const base = await baseCurrency({ db })
+  for (const currency of [from_currency[0], to_currency[0]] as string[]) {
+    if (currency === base || (await hasRate({ db }, currency))) continue
+    const inUse =
+      (await db.$count(accounts, eq(accounts.currency, currency))) ||
+      (await db.$count(journals, eq(journals.currency, currency)))
+    if (inUse) throw new Refusal(409, filled(texts.rate_in_use, { currency }))
+  }
 })

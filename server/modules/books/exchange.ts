@@ -1,253 +1,231 @@
-import { modelClass } from '@contract/models'
 import { minorUnits } from '@contract/money'
-import { and, eq, inArray, ne, or, sql } from 'drizzle-orm'
+import { and, eq, isNull, ne, or, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { among, kindOf } from '../../core/columns'
-import { beforeCommit, type Context } from '../../core/context'
+import { atOnce, type Context } from '../../core/context'
+import { onEventOf, onRecordEvent } from '../../core/events'
 import { baseCurrency } from '../common/exchange-rates'
-import { holdBooks, type AccountRow } from './accounts'
-import { debit, fromMinor, restTo } from './lines'
-import { postJournal, unpostJournal } from './post'
+import { currencyExchangeRates } from '../common/tables'
+import { countInAccount } from './account-amounts'
+import { holdBooks, isWallet, ownsAccounts, resultAccounts, walletTypes, type AccountRow } from './accounts'
+import { bookDifferences, exchangeKind, type Difference } from './exchange-journals'
+import { missingInWallets, missingOfParty, type Found, type Money } from './foreign-worth'
+import { fromMinor } from './lines'
 import { accounts, journalLines, journals } from './tables'
 
 type Line = typeof journalLines.$inferSelect
 export type MovedLine = Pick<Line, 'account_id' | 'date' | 'currency_code'>
 
-/** These journals follow from all others, so nothing follows from them. */
-export const exchangeKind = 'exchange_difference'
-
-const walletTypes: string[] = [modelClass.treasury, modelClass.bankAccount]
-
-/** Foreign money in minor units: how much it is, and what it is worth in the company's currency. */
-interface Money {
-  amount: number
-  worth: number
-}
-
-/** All that one journal moves on an account, and what the same journal moves in other wallets. */
-interface Move extends Money {
-  journal: number
-  elsewhere?: Money
-}
-
-/**
- * What a move is worth in a wallet. Money comes in at its own worth, or at what it was worth in the wallet from which it
- * comes. It leaves at what the wallet's money is worth on average, and the last of it takes what is left. If more leaves
- * than is there, the rest is a debt at its own worth.
- */
-const worthInWallet = (held: Money, { amount, worth, elsewhere }: Move) => {
-  const leaves = held.amount * amount < 0
-  const known = leaves ? held : elsewhere
-  if (!amount || !known || known.amount * amount >= 0) return worth
-  const share = Math.min(1, Math.abs(known.amount / amount))
-  const part = Math.min(1, Math.abs(amount / known.amount))
-  return Math.round(worth * (1 - share)) - Math.round(known.worth * part)
-}
-
-/** For each journal, what is missing on the account so that no exchange difference stays there. */
-const differences = (isWallet: boolean, before: Money, moves: Move[]) => {
-  const missing = new Map<number, number>()
-  const held = { ...before }
-  const add = (journal: number, worth: number) => {
-    if (worth) missing.set(journal, (missing.get(journal) ?? 0) + worth)
-    held.worth += worth
-  }
-  let last: number | undefined
-  // Somebody who owes nothing any more owes nothing in the company's currency either.
-  const settle = () => {
-    if (!held.amount && last !== undefined) add(last, -held.worth)
-  }
-  for (const move of moves) {
-    if (move.amount) settle()
-    const difference = isWallet ? worthInWallet(held, move) - move.worth : 0
-    held.amount += move.amount
-    held.worth += move.worth
-    add(move.journal, difference)
-    last = move.journal
-  }
-  settle()
-  return missing
-}
-
-const amount = sql`coalesce(sum(${journalLines.debit} - ${journalLines.credit}), 0)`.mapWith(Number)
-const worth = sql`coalesce(sum(${journalLines.currency_debit} - ${journalLines.currency_credit}), 0)`.mapWith(Number)
-
+/** Foreign money whose worth is followed together, from a moment on. */
 interface Holding {
-  account: AccountRow
+  ids: number[]
   currency: string
+  since: Date
+  /** What the accounts have in other currencies counts as well, since this one is their own. */
+  isOwn: boolean
 }
 
-const isWallet = ({ account }: Holding) => walletTypes.includes(account.targetable_type!)
+const moment = (date: Date) => sql`${date.toISOString()}::timestamptz`
+const worth = sql`${journalLines.currency_debit} - ${journalLines.currency_credit}`
+const isDifference = sql`${journals.kind} is not distinct from ${exchangeKind}`
 
-/** Dollars that are paid into a wallet for pounds are changed there and then, so none stay whose worth could change. */
-const isChanged = (holding: Holding) => isWallet(holding) && holding.account.currency !== holding.currency
+const linesOf = ({ ids, currency, isOwn }: Holding) =>
+  and(among(journalLines.account_id, ids), isOwn ? undefined : eq(journalLines.currency_code, currency))
 
-/** The lines of other wallets for the same currency. They need the tables of journals and accounts. */
-const inOtherWallets = ({ account, currency }: Holding, ids: number[]) =>
-  and(
-    ne(journalLines.account_id, account.id),
-    eq(journalLines.currency_code, currency),
-    eq(accounts.currency, currency),
-    inArray(accounts.targetable_type, walletTypes),
-    or(among(journals.id, ids), and(eq(journals.kind, exchangeKind), among(journals.source_id, ids))),
-  )
+const readMoves = async ({ db }: Context, holding: Holding, base: string) => {
+  const { currency, since } = holding
+  const inMinor = ({ amount, worth }: Money): Money => ({
+    amount: minorUnits(amount, currency),
+    worth: minorUnits(worth, base),
+  })
+  const isSame = sql`${journalLines.currency_code} = ${currency}`
+  const amount = sql`case when ${isSame} then ${journalLines.debit} - ${journalLines.credit}
+    else ${journalLines.account_amount} end`
+  const sum = (value: SQL, which = sql`true`) => sql`coalesce(sum(${value}) filter (where ${which}), 0)`.mapWith(Number)
+  const free = sql`${journalLines.on_account} and ${isSame}`
+  const { account_id } = journalLines
+  const { id: journal, date } = journals
+  const earlier = await db
+    .select({ account_id, amount: sum(amount), worth: sum(worth) })
+    .from(journalLines)
+    .where(and(linesOf(holding), sql`${journalLines.date} < ${moment(since)}`))
+    .groupBy(account_id)
+  const moves = await db
+    .select({
+      account_id,
+      journal,
+      date,
+      amount: sum(amount),
+      worth: sum(worth),
+      free_amount: sum(amount, free),
+      free_worth: sum(worth, free),
+    })
+    .from(journalLines)
+    .innerJoin(journals, eq(journal, journalLines.journal_id))
+    .where(and(linesOf(holding), sql`${journalLines.date} >= ${moment(since)}`, sql`not ${isDifference}`))
+    .groupBy(account_id, journal, date)
+    .orderBy(date, journal, account_id)
+  return {
+    held: new Map(earlier.map(row => [row.account_id, inMinor(row)])),
+    moves: moves.map(({ free_amount, free_worth, ...row }) => ({
+      ...row,
+      ...inMinor(row),
+      free: inMinor({ amount: free_amount, worth: free_worth }),
+    })),
+  }
+}
 
-/** Books the difference of one account beside its journal. Differences of other accounts stay there. */
-const book = async (context: Context, { account, currency }: Holding, id: number, base: number) => {
-  const { db } = context
-  const source = { type: kindOf(journals), id }
-  const [journal] = await db.select().from(journals).where(eq(journals.id, id))
-  if (!journal) return unpostJournal(context, source, exchangeKind)
-  const others = await db
-    .select({ line: journalLines })
+/** Books what is missing in a holding, and takes away what is not missing any more. */
+const bookMissing = async (context: Context, holding: Holding, found: Found[], base: string) => {
+  const { ids, currency, since, isOwn } = holding
+  const keyOf = (row: Pick<Difference, 'journal' | 'account_id'>) => `${row.journal} ${row.account_id}`
+  const units = new Map<string, Found>()
+  for (const row of found) {
+    const worth = row.worth + (units.get(keyOf(row))?.worth ?? 0)
+    units.set(keyOf(row), { ...row, worth })
+  }
+  const wanted = new Map<string, Difference>()
+  for (const [key, row] of units)
+    if (row.worth) wanted.set(key, { ...row, currency, worth: fromMinor(row.worth, base) })
+
+  const cause = alias(journals, 'cause')
+  const booked = await context.db
+    .select({
+      journal: sql<number>`${journals.source_id}`,
+      account_id: journalLines.account_id,
+      currency: journalLines.currency_code,
+      worth: sql`${worth}`.mapWith(Number),
+      isDated: sql<boolean>`${cause.date} is not distinct from ${journals.date}`,
+    })
     .from(journalLines)
     .innerJoin(journals, eq(journals.id, journalLines.journal_id))
-    .innerJoin(accounts, eq(accounts.id, journalLines.account_id))
+    .leftJoin(cause, eq(cause.id, journals.source_id))
+    .where(and(linesOf(holding), sql`${journalLines.date} >= ${moment(since)}`, isDifference))
+  const changed = new Set<number>()
+  const standing = new Set<string>()
+  for (const row of booked)
+    if (row.isDated && row.currency === currency && row.worth === wanted.get(keyOf(row))?.worth)
+      standing.add(keyOf(row))
+    else changed.add(row.journal)
+  for (const [key, { journal }] of wanted) if (!standing.has(key)) changed.add(journal)
+  const own = new Set(ids)
+  await bookDifferences(
+    context,
+    [...changed],
+    [...wanted.values()],
+    line => own.has(line.account_id) && (isOwn || line.currency_code === currency),
+  )
+}
+
+const followWallets = async (context: Context, currency: string, since: Date, base: string) => {
+  const wallets = await context.db
+    .select({ id: accounts.id })
+    .from(accounts)
+    .where(and(eq(accounts.currency, currency), among(accounts.targetable_type, walletTypes)))
+  const holding = { ids: wallets.map(({ id }) => id), currency, since, isOwn: true }
+  const { held, moves } = await readMoves(context, holding, base)
+  await bookMissing(context, holding, missingInWallets(held, moves), base)
+}
+
+const followParty = async (context: Context, holding: Holding, base: string) => {
+  const { held, moves } = await readMoves(context, holding, base)
+  await bookMissing(context, holding, missingOfParty(held.get(holding.ids[0]), moves), base)
+}
+
+/** Whose foreign money is followed: wallets, whoever owes or is owed, and what the company adds to its balance sheet. */
+const areFollowed = async (context: Context, rows: AccountRow[]) => {
+  const results = await resultAccounts(
+    context,
+    rows.map(({ id }) => id),
+  )
+  return rows.filter(
+    ({ id, role, targetable_id }) => !results.includes(id) && (targetable_id || !role || role === 'walkIn'),
+  )
+}
+
+type Moments = Map<string, Date>
+const noteEarliest = (moments: Moments, key: string, date: Date) => {
+  const known = moments.get(key)
+  if (!known || date < known) moments.set(key, date)
+}
+
+/** Each account, and all wallets of a currency, are gone through once, from the earliest of these lines on. */
+const followAll = async (context: Context, lines: MovedLine[]) => {
+  const { db } = context
+  const base = await baseCurrency(context)
+  const [all, foreign]: [Moments, Moments] = [new Map(), new Map()]
+  for (const { account_id, currency_code, date } of lines) {
+    noteEarliest(all, String(account_id), date)
+    if (currency_code !== base) noteEarliest(foreign, `${account_id} ${currency_code}`, date)
+  }
+  const concerned = [...new Set([...foreign.keys()].map(key => parseInt(key)))]
+  const rows = await db
+    .select()
+    .from(accounts)
     .where(
       and(
-        eq(journals.kind, exchangeKind),
-        eq(journals.source_id, id),
-        sql`${accounts.role} is distinct from 'exchange'`,
-        or(ne(journalLines.account_id, account.id), ne(journalLines.currency_code, currency)),
+        among(accounts.id, [...all.keys()].map(Number)),
+        or(among(accounts.id, concerned), ne(accounts.currency, base)),
       ),
     )
-  const { date, branch_id, code, currency_rate: rate } = journal
-  await postJournal(context, source, exchangeKind, {
-    date,
-    branch_id,
-    number: code,
-    lines: [
-      debit(account.id, 0, { currency, rate, base }),
-      ...others.map(({ line }) =>
-        debit(line.account_id, 0, {
-          currency: line.currency_code,
-          rate: line.currency_rate,
-          base: line.currency_debit - line.currency_credit,
-        }),
-      ),
-      restTo('exchange'),
-    ],
-  })
-}
-
-/** Works out the differences of an account anew from a moment on. Returns the journals beside which they have changed. */
-const follow = async (context: Context, holding: Holding, since: Date) => {
-  const { db } = context
-  const { account, currency } = holding
-  const base = await baseCurrency(context)
-  const inMinor = <M extends Money>(money: M) => ({
-    ...money,
-    amount: minorUnits(money.amount, currency),
-    worth: minorUnits(money.worth, base),
-  })
-  const own = and(eq(journalLines.account_id, account.id), eq(journalLines.currency_code, currency))
-  const moment = sql`${since.toISOString()}::timestamptz`
-  const [before] = await db
-    .select({ amount, worth })
-    .from(journalLines)
-    .where(and(own, sql`${journalLines.date} < ${moment}`))
-  const { id, kind, source_id, date } = journals
-  const found = await db
-    .select({ journal: id, kind, source_id, date, amount, worth })
-    .from(journalLines)
-    .innerJoin(journals, eq(id, journalLines.journal_id))
-    .where(and(own, sql`${journalLines.date} >= ${moment}`))
-    .groupBy(id, kind, source_id, date)
-    .orderBy(date, id)
-  const booked = found.filter(row => row.kind === exchangeKind).map(inMinor)
-  const moves: (Move & { date: Date })[] = found.filter(row => row.kind !== exchangeKind).map(inMinor)
-  if (isWallet(holding)) {
-    const cause = sql<number>`case when ${kind} = ${exchangeKind} then ${source_id} else ${id} end`
-    const elsewhere = await db
-      .select({ cause, amount, worth })
-      .from(journalLines)
-      .innerJoin(journals, eq(id, journalLines.journal_id))
-      .innerJoin(accounts, eq(accounts.id, journalLines.account_id))
-      .where(
-        inOtherWallets(
-          holding,
-          moves.map(move => move.journal),
-        ),
-      )
-      .groupBy(sql`1`)
-    for (const other of elsewhere) moves.find(move => move.journal === other.cause)!.elsewhere = inMinor(other)
-  }
-
-  const changed = []
-  const missing = isChanged(holding)
-    ? new Map<number, number>()
-    : differences(isWallet(holding), inMinor(before), moves)
-  for (const journal of new Set([...booked.map(row => row.source_id!), ...missing.keys()])) {
-    const wanted = missing.get(journal) ?? 0
-    const stored = booked.find(row => row.source_id === journal)
-    const isDated = stored?.date.getTime() === moves.find(move => move.journal === journal)?.date.getTime()
-    if (stored?.worth === wanted && isDated) continue
-    await book(context, holding, journal, fromMinor(wanted, base))
-    changed.push(journal)
-  }
-  return changed
-}
-
-const followAll = async (context: Context, lines: MovedLine[]) => {
+  if (!rows.length) return
   await holdBooks(context)
-  const { db } = context
-  const open = [...lines]
-  while (open.length) {
-    const { account_id, currency_code: currency, date } = open.shift()!
-    const [account] = await db.select().from(accounts).where(eq(accounts.id, account_id))
-    if (!account?.targetable_id) continue
-    const holding = { account, currency }
-    const changed = await follow(context, holding, date)
-    // Money that went on into another wallet has taken its worth along.
-    if (changed.length && isWallet(holding))
-      open.push(
-        ...(await db
-          .selectDistinct({
-            account_id: journalLines.account_id,
-            currency_code: journalLines.currency_code,
-            date: journals.date,
-          })
-          .from(journalLines)
-          .innerJoin(journals, eq(journals.id, journalLines.journal_id))
-          .innerJoin(accounts, eq(accounts.id, journalLines.account_id))
-          .where(inOtherWallets(holding, changed))),
-      )
+  const wallets: Moments = new Map()
+  for (const account of await areFollowed(context, rows)) {
+    const { id, currency } = account
+    const since = all.get(String(id))!
+    const isForeign = currency && currency !== base
+    // Dollars that are paid into a wallet for pounds are changed there and then, so none stay whose worth could change.
+    if (isWallet(account)) {
+      if (isForeign) noteEarliest(wallets, currency, since)
+    } else if (isForeign) {
+      await countInAccount(context, account, since, base)
+      await followParty(context, { ids: [id], currency, since, isOwn: true }, base)
+    } else
+      for (const [key, since] of foreign)
+        if (parseInt(key) === id)
+          await followParty(context, { ids: [id], currency: key.split(' ')[1], since, isOwn: false }, base)
   }
+  for (const [currency, since] of wallets) await followWallets(context, currency, since, base)
 }
-
-/** For each transaction, the earliest of these lines for each account and currency. */
-const movedIn = new WeakMap<Context['db'], Map<string, MovedLine>>()
 
 /**
- * Call it with all lines that were written or deleted. At the end of the transaction, the exchange differences of
- * wallets, customers and suppliers are booked that follow from foreign money among them.
+ * Call it with all lines that were written or deleted. At the end of the transaction, what follows from foreign money among
+ * them is worked out.
  */
-export const followExchange = async (context: Context, lines: MovedLine[]) => {
-  const { db } = context
-  const base = await baseCurrency(context)
-  for (const line of lines) {
-    if (line.currency_code === base) continue
-    const moved = movedIn.get(db) ?? movedIn.set(db, new Map()).get(db)!
-    const key = `${line.account_id} ${line.currency_code}`
-    const known = moved.get(key)
-    if (!known || line.date < known.date) moved.set(key, line)
-    beforeCommit(context, 'exchange differences', () => {
-      movedIn.delete(db)
-      return followAll(context, [...moved.values()])
-    })
-  }
+export const followExchange = (context: Context, lines: MovedLine[]) => {
+  for (const line of lines) atOnce(context, 'exchange differences', line, all => followAll(context, all))
 }
 
-/** Books all of them anew, for companies that have moved foreign money before there were such journals. */
+const { account_id, currency_code, date } = journalLines
+
+/** The earliest line of each account in each currency. */
+const earliestLines = ({ db }: Context, which?: SQL): Promise<MovedLine[]> =>
+  db
+    .select({ account_id, currency_code, date: sql`min(${date})`.mapWith(date) })
+    .from(journalLines)
+    .innerJoin(accounts, eq(accounts.id, account_id))
+    .where(which)
+    .groupBy(account_id, currency_code)
+
+/** Works all of it out anew, for companies that have moved foreign money before these rules. */
 export const bookExchangeDifferences = async (context: Context) => {
   const base = await baseCurrency(context)
-  const lines = await context.db
-    .select({
-      account_id: journalLines.account_id,
-      currency_code: journalLines.currency_code,
-      date: sql`min(${journalLines.date})`.mapWith(journalLines.date),
-    })
-    .from(journalLines)
-    .where(ne(journalLines.currency_code, base))
-    .groupBy(journalLines.account_id, journalLines.currency_code)
-  await followAll(context, lines)
+  await followAll(context, await earliestLines(context, or(ne(currency_code, base), ne(accounts.currency, base))))
 }
+
+// Whoever gets another currency has all his lines counted in it.
+onRecordEvent(async (context, { name, table, record, changes }) => {
+  const type = kindOf(table)
+  if (name !== 'updated' || !changes.currency || !ownsAccounts(type)) return
+  const own = and(eq(accounts.targetable_type, type), eq(accounts.targetable_id, record.id))
+  followExchange(context, await earliestLines(context, own))
+})
+
+// What could not be converted until now.
+onEventOf(currencyExchangeRates, async (context, { record }) => {
+  const isKnownNow = among(accounts.currency, [record.from_currency, record.to_currency])
+  const isUnknown = and(isNull(journalLines.account_amount), ne(currency_code, accounts.currency))
+  const base = await baseCurrency(context)
+  followExchange(context, await earliestLines(context, and(isKnownNow, ne(accounts.currency, base), isUnknown)))
+})

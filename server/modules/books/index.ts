@@ -36,6 +36,7 @@ export {
   writeLines,
   type Posting,
 } from './post'
+export { onAccount } from './on-account'
 export {
   accountRecord,
   bankAccountRecord,

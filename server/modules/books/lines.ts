@@ -15,6 +15,8 @@ export interface Line {
   rest?: boolean
   centers?: Pick<CostShare, 'center_id' | 'percentage'>[]
   multi_centers?: boolean
+  /** Money that names no document. */
+  on_account?: boolean
   notes?: string | null
 }
 

@@ -1,15 +1,13 @@
-import { modelClass } from '@contract/models'
 import { splitMoney } from '@contract/money'
 import { and, eq, inArray, ne, sql, type SQL } from 'drizzle-orm'
 import { nextNumber, workingBranch } from '../../core/branch-numbers'
-import { among } from '../../core/columns'
-import { readOnce, type Context } from '../../core/context'
-import { idsOf } from '../../core/record'
+import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
-import { findAccounts, holdBooks, type AccountRow, type Reference } from './accounts'
-import { requiredRate } from './currency'
-import { exchangeKind, followExchange } from './exchange'
+import { findAccounts, holdBooks, isWallet, resultAccounts, type Reference } from './accounts'
+import { checkConvertible, requiredRate } from './currency'
+import { followExchange } from './exchange'
+import { exchangeKind } from './exchange-journals'
 import { balanced, fromMinor, type Line } from './lines'
 import { accounts, costCenters, costShares, journalLines, journals } from './tables'
 import { texts } from './texts'
@@ -31,27 +29,6 @@ export interface Posting {
   number?: number | string
   name?: string
   lines: Line[]
-}
-
-const walletTypes: string[] = [modelClass.treasury, modelClass.bankAccount]
-const isWalletAccount = (account: AccountRow) => walletTypes.includes(account.targetable_type ?? '')
-
-/**
- * Those of these accounts that are below income or expenses. Kept, because a transaction usually needs the same ones
- * again.
- */
-const resultAccounts = async ({ db }: Context, ids: number[]) => {
-  const known = await readOnce(db, 'result accounts', async () => new Map<number, boolean>())
-  const others = ids.filter(id => !known.has(id))
-  if (others.length) {
-    const found = await db.select({ id: sql<number>`leaf` }).from(sql`(
-      with recursive above as (
-        select id as leaf, parent_id, role from ${accounts} where ${among(sql`id`, others)}
-        union select above.leaf, parent.parent_id, parent.role from ${accounts} parent join above on parent.id = above.parent_id
-      ) select leaf from above where role in ('income', 'expenses')) results`)
-    for (const id of others) known.set(id, idsOf(found).includes(id))
-  }
-  return ids.filter(id => known.get(id))
 }
 
 /** Refuses unknown cost centers, and shares that add up to more than the whole. */
@@ -89,8 +66,10 @@ const valuedLines = async (context: Context, lines: Line[], journal: Pick<Journa
   if (!valued) throw invalid({ items: texts.unbalanced }, texts.unbalanced)
   for (const { on, currency, rate, centers = [] } of valued) {
     if (!(rate > 0)) throw invalid({ currency_rate: 'wrong' })
-    if (isWalletAccount(on) && on.currency !== base && on.currency !== currency)
-      throw invalid({ currency: texts.wallet_currency }, texts.wallet_currency)
+    if (on.currency && on.currency !== base && on.currency !== currency) {
+      if (isWallet(on)) throw invalid({ currency: texts.wallet_currency }, texts.wallet_currency)
+      await checkConvertible(context, on.currency)
+    }
     await checkShares(context, centers)
   }
   return valued.map(line => ({ ...line, baseCurrency: base }))
@@ -126,6 +105,7 @@ const storeLines = async (
         currency_credit,
         currency_code: line.currency,
         currency_rate: line.rate,
+        on_account: line.on_account ?? false,
         multi_centers: line.multi_centers ?? percentages.some(percentage => percentage < 100),
       },
       shares: (line.centers ?? []).map(({ center_id, percentage }, index) => ({
@@ -137,7 +117,7 @@ const storeLines = async (
     }
   })
   // Lines keep their ids if nothing in them has changed.
-  if (journal.kind !== exchangeKind) await followExchange(context, [...stored, ...rows.map(({ line }) => line)])
+  if (journal.kind !== exchangeKind) followExchange(context, [...stored, ...rows.map(({ line }) => line)])
   const same =
     stored.length === rows.length &&
     rows.every(({ line }, index) =>
@@ -179,8 +159,12 @@ export const removeJournals = async (context: Context, which?: SQL) => {
   const { account_id, date, currency_code, journal_id } = journalLines
   const others = sql`${journals.kind} is distinct from ${exchangeKind}`
   const removed = db.select({ id: journals.id }).from(journals).where(and(which, others))
-  const foreign = and(inArray(journal_id, removed), ne(currency_code, await baseCurrency(context)))
-  await followExchange(context, await db.select({ account_id, date, currency_code }).from(journalLines).where(foreign))
+  const lines = await db
+    .select({ account_id, currency_code, date: sql`min(${date})`.mapWith(date) })
+    .from(journalLines)
+    .where(inArray(journal_id, removed))
+    .groupBy(account_id, currency_code)
+  followExchange(context, lines)
   await db.delete(journals).where(which)
 }
 
@@ -198,7 +182,7 @@ export const changeJournalDates = async (context: Context, type: string, kind: J
     .select({ account_id, date: before, currency_code })
     .from(journalLines)
     .where(inArray(journal_id, db.select({ id: journals.id }).from(journals).where(moved)))
-  await followExchange(context, [...lines, ...lines.map(line => ({ ...line, date }))])
+  followExchange(context, [...lines, ...lines.map(line => ({ ...line, date }))])
   await db.update(journals).set({ date }).where(moved)
   await db
     .update(journalLines)

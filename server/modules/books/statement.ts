@@ -6,7 +6,7 @@ import { localTime } from '../../core/dates'
 import { one, record } from '../../core/record'
 import { baseCurrency } from '../common/exchange-rates'
 import type { AccountRow } from './accounts'
-import { converting, movesIn, sideIn, totalsOf } from './balances'
+import { movesIn, sideIn, totalsOf } from './balances'
 import { journalHead, withTotals } from './record'
 import { journalLines } from './tables'
 
@@ -33,15 +33,12 @@ export const statementOf = async (context: Context, account: AccountRow, narrowi
   const base = await baseCurrency(context)
   const currency = account.currency ?? base
   const where = and(eq(journalLines.account_id, account.id), counted, listed, movesIn(currency, base))
-  const converted = await converting(context, currency, base)
-  const net = sql`${converted('debit')} - ${converted('credit')}`
   const inCurrency = (side: 'debit' | 'credit') => sql`${sideIn(side, currency, base)}`.mapWith(Number)
   const rows = await db
     .select({
       line: journalLines,
       debit: inCurrency('debit'),
       credit: inCurrency('credit'),
-      other: sql`${net}`.mapWith(Number),
     })
     .from(journalLines)
     .where(where)
@@ -56,18 +53,7 @@ export const statementOf = async (context: Context, account: AccountRow, narrowi
       select ${lineOrder(context, sql`first.date`)}, id from journal_lines first where id = ${first.id})`
   const [balance] = await withTotals(context, [account], counted)
   const [before] = earlier ? await totalsOf(context, [account], and(counted, earlier)) : []
-  // What rounding leaves of a converted line is carried on to the next one. So the lines add up to the balance.
-  let carried = 0
-  if (earlier && currency !== base)
-    [{ carried }] = await db
-      .select({ carried: sql`coalesce(sum(${net}), 0)`.mapWith(Number) })
-      .from(journalLines)
-      .where(and(eq(journalLines.account_id, account.id), counted, earlier))
-  const lines = rows.map(({ line, debit, credit, other }) => {
-    const more = roundMoney(roundMoney(carried + other, currency) - roundMoney(carried, currency), currency)
-    carried += other
-    return { ...line, debit: debit + Math.max(more, 0), credit: credit + Math.max(-more, 0), currency_code: currency }
-  })
+  const lines = rows.map(({ line, ...sides }) => ({ ...line, ...sides, currency_code: currency }))
   return {
     balance,
     startBalance: roundMoney(before?.total_amount ?? 0, currency),

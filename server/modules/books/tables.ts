@@ -106,6 +106,10 @@ export const journalLines = table(
     /** In the company's currency. */
     currency_debit: money().notNull(),
     currency_credit: money().notNull(),
+    /** What it counts in the account's currency, with debit above zero, if the line has another one. */
+    account_amount: money(),
+    /** Money that names no document. It relieves the account of what is owed there on average. */
+    on_account: flag(),
     multi_centers: flag(),
   },
   {

@@ -11,6 +11,10 @@ export const texts = defineTexts({
     'There is no exchange rate for this currency. Please add one first',
     'لا يوجد سعر صرف لهذه العملة. يرجى إضافته أولًا',
   ],
+  rate_in_use: [
+    'This is the last exchange rate for {currency}, in which there are accounts or entries',
+    'هذا آخر سعر صرف للعملة {currency}، ولها حسابات أو قيود',
+  ],
   currency_fixed: ['The currency cannot be changed once money has moved', 'لا يمكن تغيير العملة بعد تسجيل حركات مالية'],
   currency_awaited: [
     'The currency cannot be changed while orders are waiting. Complete or cancel them first',

@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
 import { roundMoney, splitMoney, type CostShare } from '@contract/money'
 import type { PaymentMethod } from '@contract/payments'
+import { eq, sql } from 'drizzle-orm'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -9,7 +10,7 @@ import * as books from '../books'
 import { credit, debit, reversed, walletOf, type AccountRef, type Line, type Role, type WalletIds } from '../books'
 import { baseCurrency, checkTypedRate, isCurrency } from '../common/exchange-rates'
 import { changeRow, named, refused, rowOf } from './rows'
-import { expenses, revenues, type ExpenseRow, type MethodDetails, type RevenueRow } from './tables'
+import { expenses, revenues, scheduledPayments, type ExpenseRow, type MethodDetails, type RevenueRow } from './tables'
 import { texts } from './texts'
 import { chosenWallet, currencyOfWallet, walletFor } from './wallet'
 
@@ -130,6 +131,34 @@ export const flowValues = async (context: Context, flow: Flow, values: FlowValue
   }
 }
 
+/** How much of a revenue has paid documents. */
+const paidByIt = async ({ db }: Context, row: FlowRow) => {
+  if ('is_automatic' in row && row.is_automatic) return row.amount
+  if (!('payable_id' in row) || !row.payable_id) return 0
+  const { amount, discount, revenue_id } = scheduledPayments
+  const [{ paid }] = await db
+    .select({ paid: sql`coalesce(sum(${amount} - ${discount}), 0)`.mapWith(Number) })
+    .from(scheduledPayments)
+    .where(eq(revenue_id, row.id))
+  return paid
+}
+
+/** The lines of a revenue or expense on its account, as credits: what has paid documents, and the rest. */
+const onItsAccount = async (context: Context, flow: Flow, row: FlowRow) => {
+  const { id, amount, currency, currency_rate: rate, ga_account_id: account_id, paid_at: date, shares: centers } = row
+  const base = await baseCurrency(context)
+  const paid = await paidByIt(context, row)
+  const lines = [credit(account_id, paid, { centers })]
+  const left = roundMoney(amount - paid, currency)
+  if (left > 0) {
+    const worth = roundMoney(roundMoney(amount * rate, base) - roundMoney(paid * rate, base), base)
+    const source = { type: flow.type, id }
+    const money = { source, kind: flow.kind, account_id, amount: left, currency, base: worth, date }
+    lines.push({ ...(await books.onAccount(context, { ...money, isPaidOut: flow === outgoing })), centers })
+  }
+  return lines
+}
+
 export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
   const source = { type: flow.type, id: row.id }
   if (row.canceled_at) return books.unpostJournal(context, source)
@@ -142,7 +171,7 @@ export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
     branch_id,
     currency,
     rate,
-    lines: flow.turn([debit(money, amount), credit(row.ga_account_id, amount, { centers: row.shares })]),
+    lines: flow.turn([debit(money, amount), ...(await onItsAccount(context, flow, row))]),
   })
   await books.postJournal(context, source, 'check_collection', {
     date: collected_at && collected_at > paid_at ? collected_at : paid_at,

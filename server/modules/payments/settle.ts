@@ -71,12 +71,13 @@ const followInstallments = async (context: Context, id: number) => {
   if (revenue.canceled_at) return
   const tied = await tiedTo(context, [id])
   const [first] = tied
-  if (!revenue.is_automatic)
-    await changeRow(context, revenues, revenue, {
+  if (!revenue.is_automatic) {
+    revenue = await changeRow(context, revenues, revenue, {
       payable_type: first?.payable_type ?? null,
       payable_id: first?.payable_id ?? null,
     })
-  else if (!first) return cancelFlow(context, incoming, id)
+    await postFlow(context, incoming, revenue)
+  } else if (!first) return cancelFlow(context, incoming, id)
   else {
     const document = payableOf(first)
     const values = { amount: sumMoney(tied.map(moneyOf), first.currency), paid_at: revenue.paid_at }

@@ -1,0 +1,99 @@
+/** Foreign money in minor units: how much it is, and what it is worth in another currency. Debit is above zero. */
+export interface Money {
+  amount: number
+  worth: number
+}
+
+export const nothing: Money = { amount: 0, worth: 0 }
+
+export const together = (one: Money, other: Money): Money => ({
+  amount: one.amount + other.amount,
+  worth: one.worth + other.worth,
+})
+
+/**
+ * What a move is worth beside the money that is there already. Money leaves, or a debt is settled, at what it is worth on
+ * average, and the last of it takes what is left. What goes beyond that, and all that is added, counts at its own worth.
+ * Money that comes from `elsewhere` is still worth what it was there.
+ */
+export const worthBeside = (held: Money, { amount, worth }: Money, elsewhere?: Money) => {
+  const known = held.amount * amount < 0 ? held : elsewhere
+  if (!amount || !known || known.amount * amount >= 0) return worth
+  const share = Math.min(1, Math.abs(known.amount / amount))
+  const part = Math.min(1, Math.abs(amount / known.amount))
+  return Math.round(worth * (1 - share)) - Math.round(known.worth * part)
+}
+
+/** All that one journal moves on an account. */
+export interface Move extends Money {
+  journal: number
+  date: Date
+  account_id: number
+}
+
+export type Found = Pick<Move, 'journal' | 'account_id' | 'worth'>
+
+/**
+ * What is missing in wallets of one currency beside each journal. They are gone through together: money that goes on into
+ * another wallet takes its worth along.
+ */
+export const missingInWallets = (before: Map<number, Money>, moves: Move[]): Found[] => {
+  const held = new Map(before)
+  const missing: Found[] = []
+  const heldIn = (account: number) => held.get(account) ?? nothing
+  for (let index = 0; index < moves.length;) {
+    const { journal } = moves[index]
+    const own = []
+    while (moves[index]?.journal === journal) own.push(moves[index++])
+    const leaves = ({ account_id, amount }: Move) => heldIn(account_id).amount * amount < 0
+    let elsewhere = nothing
+    for (const move of [...own.filter(leaves), ...own.filter(move => !leaves(move))]) {
+      const { account_id, amount } = move
+      const worth = worthBeside(heldIn(account_id), move, elsewhere)
+      missing.push({ journal, account_id, worth: worth - move.worth })
+      elsewhere = together(elsewhere, { amount, worth })
+      held.set(account_id, together(heldIn(account_id), { amount, worth }))
+    }
+  }
+  return missing
+}
+
+/** What a party's journal moves there, and how much of that is money that names no document. */
+export interface PartyMove extends Move {
+  free: Money
+}
+
+/**
+ * What is missing on the account of somebody who owes or is owed foreign money. Documents and their payments know what they
+ * are worth, together. Money that names no document settles at the average. Whoever owes nothing any more owes nothing in
+ * the company's currency either, and nobody who owes dollars has a credit in pounds.
+ */
+export const missingOfParty = (before = nothing, moves: PartyMove[]): Found[] => {
+  const missing: Found[] = []
+  let held = before
+  for (let index = 0; index < moves.length;) {
+    // The journals of one payment bear the same moment.
+    const moment = moves[index].date.getTime()
+    const own = []
+    while (moves[index]?.date.getTime() === moment) own.push(moves[index++])
+    const start = held
+    const step = own
+      .map(({ amount, worth, free }) => ({ amount: amount - free.amount, worth: worth - free.worth }))
+      .reduce(together, nothing)
+    held = together(held, step)
+    const isSound = held.amount ? held.amount * held.worth > 0 : !held.worth
+    if (!isSound) {
+      const worth = held.amount ? start.worth + worthBeside(start, step) : 0
+      const { journal, account_id } = own.findLast(({ amount }) => amount) ?? own.at(-1)!
+      missing.push({ journal, account_id, worth: worth - held.worth })
+      held = { ...held, worth }
+    }
+    for (const { journal, account_id, free } of own) {
+      if (!free.amount) continue
+      const worth = worthBeside(held, free)
+      missing.push({ journal, account_id, worth: worth - free.worth })
+      held = together(held, { amount: free.amount, worth })
+    }
+  }
+  return missing
+}

@@ -1,0 +1,69 @@
+import { roundMoney } from '@contract/money'
+import { and, eq, sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { baseCurrency } from '../common/exchange-rates'
+import { findAccount, isWallet, type Reference } from './accounts'
+import { rateAt } from './currency'
+import { credit, type Line } from './lines'
+import { journalLines, journals } from './tables'
+import type { JournalKind } from './titles'
+
+interface Received {
+  source: Reference
+  kind: JournalKind
+  account_id: number
+  amount: number
+  currency: string
+  /** The amount in the company's currency. */
+  base: number
+  date: Date
+  /** For money that goes out. */
+  isPaidOut?: boolean
+}
+
+/**
+ * The line for money that names no document, as a credit. It counts in the currency of its customer or supplier, at the
+ * rate of its day, unless as much is owed in the currency paid. Once chosen, the currency stays.
+ */
+export const onAccount = async (context: Context, received: Received): Promise<Line> => {
+  const { db } = context
+  const { source, kind, account_id, amount, currency, base, date, isPaidOut } = received
+  const account = await findAccount(context, account_id)
+  const line = credit(account_id, amount, { base, on_account: true })
+  const own = account.currency
+  if (!own || own === currency || isWallet(account)) return line
+
+  const { currency_code, currency_rate } = journalLines
+  const isItsOwn = and(eq(journals.source_type, source.type), eq(journals.source_id, source.id))
+  const [stored] = await db
+    .select({ currency: currency_code, rate: currency_rate, date: journals.date })
+    .from(journalLines)
+    .innerJoin(journals, eq(journals.id, journalLines.journal_id))
+    .where(
+      and(
+        isItsOwn,
+        eq(journals.kind, kind),
+        eq(journalLines.account_id, account_id),
+        eq(journalLines.on_account, true),
+      ),
+    )
+  if (stored?.currency === currency) return line
+  if (stored?.currency !== own) {
+    const owed = sql`coalesce(sum(${journalLines.debit} - ${journalLines.credit}), 0)`.mapWith(Number)
+    const [{ balance }] = await db
+      .select({ balance: owed })
+      .from(journalLines)
+      .innerJoin(journals, eq(journals.id, journalLines.journal_id))
+      .where(and(eq(journalLines.account_id, account_id), eq(currency_code, currency), sql`(${isItsOwn}) is not true`))
+    if ((isPaidOut ? -balance : balance) >= amount) return line
+  }
+  const companys = await baseCurrency(context)
+  if (own === companys) return credit(account_id, base, { base, currency: own, on_account: true })
+  const stands = stored?.currency === own && stored.date.getTime() === date.getTime()
+  const day = sql`${date.toISOString()}::timestamptz`
+  const [{ rate }] = stands
+    ? [stored]
+    : await db.select({ rate: sql`${rateAt(own, companys, day)}`.mapWith(Number) }).from(sql`(select) here`)
+  // Without any rate, the books refuse the line.
+  return rate ? { ...line, credit: roundMoney(base / rate, own), currency: own, rate } : line
+}
