@@ -29,6 +29,10 @@ const moment = (date: Date) => sql`${date.toISOString()}::timestamptz`
 const worth = sql`${journalLines.currency_debit} - ${journalLines.currency_credit}`
 const isDifference = sql`${journals.kind} is not distinct from ${exchangeKind}`
 
+/** What a line counts in a currency that is its own or that of its account. */
+const amountIn = (currency: string) => sql`case when ${journalLines.currency_code} = ${currency}
+  then ${journalLines.debit} - ${journalLines.credit} else ${journalLines.account_amount} end`
+
 const linesOf = ({ ids, currency, isOwn }: Holding) =>
   and(among(journalLines.account_id, ids), isOwn ? undefined : eq(journalLines.currency_code, currency))
 
@@ -38,11 +42,9 @@ const readMoves = async ({ db }: Context, holding: Holding, base: string) => {
     amount: minorUnits(amount, currency),
     worth: minorUnits(worth, base),
   })
-  const isSame = sql`${journalLines.currency_code} = ${currency}`
-  const amount = sql`case when ${isSame} then ${journalLines.debit} - ${journalLines.credit}
-    else ${journalLines.account_amount} end`
+  const amount = amountIn(currency)
   const sum = (value: SQL, which = sql`true`) => sql`coalesce(sum(${value}) filter (where ${which}), 0)`.mapWith(Number)
-  const free = sql`${journalLines.on_account} and ${isSame}`
+  const free = sql`${journalLines.on_account} and ${journalLines.currency_code} = ${currency}`
   const { account_id } = journalLines
   const { id: journal, date } = journals
   const earlier = await db
@@ -127,9 +129,28 @@ const followWallets = async (context: Context, currency: string, since: Date, ba
   await bookMissing(context, holding, missingInWallets(held, moves), base)
 }
 
+/** The last moment before this one at which an account held nothing. What was before that changes nothing any more. */
+const lastSettled = async ({ db }: Context, holding: Holding) => {
+  const { date } = journalLines
+  const amount = amountIn(holding.currency)
+  const sums = db
+    .select({ date, held: sql`sum(sum(${amount})) over (order by ${date})`.as('held') })
+    .from(journalLines)
+    .where(and(linesOf(holding), sql`${date} < ${moment(holding.since)}`))
+    .groupBy(date)
+    .as('sums')
+  const [{ settled }] = await db
+    .select({ settled: sql`max(${sums.date})`.mapWith(date) })
+    .from(sums)
+    .where(eq(sums.held, 0))
+  return settled as Date | null
+}
+
 const followParty = async (context: Context, holding: Holding, base: string) => {
-  const { held, moves } = await readMoves(context, holding, base)
-  await bookMissing(context, holding, missingOfParty(held.get(holding.ids[0]), moves), base)
+  const settled = await lastSettled(context, holding)
+  const since = new Date(settled ? settled.getTime() + 1 : 0)
+  const { moves } = await readMoves(context, { ...holding, since }, base)
+  await bookMissing(context, { ...holding, since }, missingOfParty(moves), base)
 }
 
 /** Whose foreign money is followed: wallets, whoever owes or is owed, and what the company adds to its balance sheet. */

@@ -58,41 +58,53 @@ export const missingInWallets = (before: Map<number, Money>, moves: Move[]): Fou
   return missing
 }
 
-/** What a party's journal moves there, and how much of that is money that names no document. */
+/** What a journal moves on the account of somebody who owes or is owed money, and how much of that names no document. */
 export interface PartyMove extends Move {
   free: Money
 }
 
+/** A debt and a credit settle each other, each at what it is worth on average. */
+const offset = (debt: Money, credit: Money): [Money, Money] => {
+  const settled = debt.amount * credit.amount < 0 ? Math.min(Math.abs(debt.amount), Math.abs(credit.amount)) : 0
+  const without = ({ amount, worth }: Money) => ({
+    amount: amount - Math.sign(amount) * settled,
+    worth: settled ? worth - Math.round((worth * settled) / Math.abs(amount)) : worth,
+  })
+  return [without(debt), without(credit)]
+}
+
 /**
- * What is missing on the account of somebody who owes or is owed foreign money. Documents and their payments know what they
- * are worth, together. Money that names no document settles at the average. Whoever owes nothing any more owes nothing in
- * the company's currency either, and nobody who owes dollars has a credit in pounds.
+ * What is missing on the account of somebody who owes or is owed foreign money, from a moment on at which that was nothing.
+ * Documents and their payments know together what they are worth. Money that names no document settles them on average.
+ * Whoever owes nothing any more owes nothing in the company's currency either, and nobody who owes dollars has a credit in
+ * pounds.
  */
-export const missingOfParty = (before = nothing, moves: PartyMove[]): Found[] => {
+export const missingOfParty = (moves: PartyMove[]): Found[] => {
   const missing: Found[] = []
-  let held = before
+  let [documents, free] = [nothing, nothing]
+  const settle = ({ journal, account_id }: Move, expected: number) => {
+    ;[documents, free] = offset(documents, free)
+    missing.push({ journal, account_id, worth: documents.worth + free.worth - expected })
+  }
   for (let index = 0; index < moves.length;) {
     // The journals of one payment bear the same moment.
     const moment = moves[index].date.getTime()
-    const own = []
+    const own: PartyMove[] = []
     while (moves[index]?.date.getTime() === moment) own.push(moves[index++])
-    const start = held
     const step = own
       .map(({ amount, worth, free }) => ({ amount: amount - free.amount, worth: worth - free.worth }))
       .reduce(together, nothing)
-    held = together(held, step)
-    const isSound = held.amount ? held.amount * held.worth > 0 : !held.worth
-    if (!isSound) {
-      const worth = held.amount ? start.worth + worthBeside(start, step) : 0
-      const { journal, account_id } = own.findLast(({ amount }) => amount) ?? own.at(-1)!
-      missing.push({ journal, account_id, worth: worth - held.worth })
-      held = { ...held, worth }
-    }
-    for (const { journal, account_id, free } of own) {
-      if (!free.amount) continue
-      const worth = worthBeside(held, free)
-      missing.push({ journal, account_id, worth: worth - free.worth })
-      held = together(held, { amount: free.amount, worth })
+    const expected = documents.worth + free.worth + step.worth
+    const next = together(documents, step)
+    if (!next.amount) next.worth = 0
+    else if (next.amount * next.worth <= 0) next.worth = documents.worth + worthBeside(documents, step)
+    documents = next
+    settle(own.findLast(({ amount }) => amount) ?? own.at(-1)!, expected)
+    for (const move of own) {
+      if (!move.free.amount) continue
+      const expected = documents.worth + free.worth + move.free.worth
+      free = together(free, { amount: move.free.amount, worth: worthBeside(free, move.free) })
+      settle(move, expected)
     }
   }
   return missing

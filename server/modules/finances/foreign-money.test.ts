@@ -1,0 +1,154 @@
+import { modelClass } from '@contract/models'
+import { expect, onTestFinished, test } from 'vitest'
+import { asOwner } from '../../core/callers'
+import { workingBranch } from '../../core/branch-numbers'
+import { expectSoundBooks, trialBalance } from '../../testing/books'
+import { changeDocument, newDocument } from '../../testing/payables'
+import { company } from '../../testing/suite'
+import { accountOf, findAccount, statementOf } from '../books'
+import { customers } from '../customers/tables'
+import { collect } from '../payments'
+
+const rates = 'modules/common/resources/currency-exchange-rates'
+const [revenues, expenses] = ['revenues', 'expenses'].map(name => `modules/general-finances/${name}`)
+const [january, february, march, april] = ['01', '02', '03', '04'].map(month => `2026-${month}-10T10:00:00.000Z`)
+
+/** A company in pounds with a customer in dollars. A dollar is worth 30, 40, 50 and 60 pounds from month to month. */
+const trade = async ({ withRates = true } = {}) => {
+  const here = await company()
+  onTestFinished(() => expectSoundBooks(here))
+  const rate = (value: number, month: string) =>
+    here.owner.create(rates, { from_currency: 'USD', to_currency: 'EGP', rate: value, starts_at: `2026-${month}-01` })
+  const known = []
+  if (withRates)
+    for (const [index, month] of ['01', '02', '03', '04'].entries()) known.push(await rate(30 + index * 10, month))
+  const nile = { company_name: 'Nile', currency: 'USD', country_code: 'EG', referral: 'Other' }
+  const [{ id }] = await asOwner(here, ({ db }) => db.insert(customers).values(nile).returning())
+  const owner = { type: modelClass.customer, id }
+  const code = (await asOwner(here, context => accountOf(context, owner))).code
+  const money =
+    (path: string) =>
+    (amount: number, currency: string, paid_at: string, account = code) =>
+      here.owner.create(path, { amount, currency, paid_at, ga_account_code: account })
+  return {
+    ...here,
+    rate,
+    known,
+    nile: owner,
+    receive: money(revenues),
+    handOut: money(expenses),
+    invoice: (total: number, currency: string, date: string, account: 'walkIn' | typeof owner = owner) =>
+      asOwner(here, context =>
+        newDocument(context, 'invoice', {
+          total,
+          currency,
+          rate: currency === 'EGP' ? 1 : 20 + Number(date.slice(5, 7)) * 10,
+          date: new Date(date),
+          account,
+        }),
+      ),
+    /** What he owes by his own statement and by the company's books. */
+    async owes() {
+      const { balance, transactions } = await asOwner(here, async context =>
+        statementOf(context, await accountOf(context, owner)),
+      )
+      const lines = transactions.data.map(line => line.debit - line.credit)
+      expect(lines.reduce((sum, line) => sum + line, 0)).toBeCloseTo(balance.total_amount)
+      return { own: balance.total_amount, base: (await trialBalance(here)).Nile ?? 0, lines }
+    },
+  }
+}
+type Trade = Awaited<ReturnType<typeof trade>>
+
+test.each<[string, (trade: Trade) => Promise<unknown>, own: number, base: number]>([
+  [
+    'pounds that are worth his dollars settle them',
+    async ({ invoice, receive }) => {
+      await invoice(1000, 'USD', january)
+      await receive(40_000, 'EGP', february)
+    },
+    0,
+    0,
+  ],
+  [
+    'part of a debt is worth its part',
+    async ({ invoice, receive }) => {
+      await invoice(1000, 'USD', january)
+      await receive(700, 'USD', february)
+    },
+    300,
+    9000,
+  ],
+  [
+    'also if the money came first',
+    async ({ invoice, receive }) => {
+      await receive(700, 'USD', january)
+      await invoice(1000, 'USD', february)
+    },
+    300,
+    12_000,
+  ],
+  [
+    'an invoice in pounds is settled by pounds, whatever the dollar has done',
+    async ({ invoice, receive }) => {
+      await invoice(30_000, 'EGP', january)
+      await receive(30_000, 'EGP', april)
+    },
+    0,
+    0,
+  ],
+  [
+    'money that is handed back at another rate leaves nothing',
+    async ({ receive, handOut }) => {
+      await receive(100, 'USD', january)
+      await handOut(100, 'USD', march)
+    },
+    0,
+    0,
+  ],
+])('%s', async (_, happens, own, base) => {
+  const here = await trade()
+  await happens(here)
+  expect(await here.owes()).toMatchObject({ own, base })
+})
+
+test('a payment keeps the currency in which it counts, and what its day made of it', async () => {
+  const { owner, invoice, receive, owes, rate } = await trade()
+  await invoice(1000, 'USD', january)
+  const { id } = await receive(20_000, 'EGP', february)
+  const before = await owes()
+  expect(before).toMatchObject({ own: 500, lines: [1000, -500] })
+  await invoice(50_000, 'EGP', march)
+  await rate(100, '05')
+  await owner.put(`${revenues}/${id}`, { notes: 'By hand' })
+  expect((await owes()).lines).toEqual([1000, -500, 1000])
+  await owner.put(`${revenues}/${id}`, { amount: 40_000 })
+  expect((await owes()).lines).toEqual([1000, -1000, 1000])
+  await owner.post(`${revenues}/cancel/${id}`)
+  expect(await owes()).toMatchObject({ own: 2000, base: 80_000 })
+})
+
+test('a guest and a lender who get their dollars back are owed nothing', async () => {
+  const here = await trade()
+  const { owner, invoice, receive, handOut } = here
+  const paper = await invoice(1000, 'USD', january, 'walkIn')
+  await asOwner(here, context => collect(context, [paper], { completed_at: new Date(february) }))
+  await asOwner(here, context => changeDocument(context, paper, { returns: [1000] }))
+  await handOut(1000, 'USD', march, '1230')
+
+  const parent_id = await asOwner(here, async context => (await findAccount(context, 'longTermLiabilities')).id)
+  const name = { en: 'Loan', ar: 'قرض' }
+  const { code } = await owner.create('modules/ga/accounts', {
+    name,
+    parent_id,
+    is_branch: true,
+    branch_id: await asOwner(here, workingBranch),
+  })
+  await receive(1000, 'USD', january, code)
+  await handOut(400, 'USD', february, code)
+  expect(await trialBalance(here)).toMatchObject({ Loan: -18_000 })
+  await handOut(600, 'USD', march, code)
+  const balances = await trialBalance(here)
+  expect(balances).not.toHaveProperty('walkIn')
+  expect(balances).not.toHaveProperty('Loan')
+})
