@@ -29,7 +29,7 @@ const begin = async () => {
   if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
   const database: Database = await openData(order => addCompany(database, order), console.log)
   const welcome = await greeting(database, await seedFirstCompany(database, settings, console.log))
-  await meetNeedsOfAll(database)
+  await meetNeedsOfAll(database, console.log)
   await moveApart()
   return { database, welcome }
 }

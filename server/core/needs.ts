@@ -17,17 +17,21 @@ export const metNeeds = table('met_needs', { name: text().notNull() }, { unique:
 export const meetNeeds = (
   { locale = 'en', ...company }: Company & { locale?: Context['locale'] },
   needs = declaredByApps('needs'),
+  tell?: (line: string) => void,
 ) =>
   asOwner(company, async context => {
     await takeTurns(context, 'needs')
     const met = new Set((await context.db.select().from(metNeeds)).map(({ name }) => name))
     const open = Object.keys(needs).filter(name => !met.has(name))
+    if (open.length) tell?.(`Bringing the data of "${company.tenant.subdomain}" in line: ${open.join(', ')}`)
     for (const name of open) await needs[name]({ ...context, locale })
     if (open.length) await context.db.insert(metNeeds).values(open.map(name => ({ name })))
   })
 
 /** For companies that are older than an app. If one company fails, the others are still served. */
-export const meetNeedsOfAll = async (database: Database) => {
+export const meetNeedsOfAll = async (database: Database, tell: (line: string) => void) => {
   for (const tenant of await installedTenants(database))
-    await meetNeeds({ database, tenant }).catch(error => logFailure(`needs of "${tenant.subdomain}"`, error))
+    await meetNeeds({ database, tenant }, undefined, tell).catch(error =>
+      logFailure(`needs of "${tenant.subdomain}"`, error),
+    )
 }

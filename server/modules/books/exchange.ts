@@ -154,7 +154,7 @@ const followParty = async (context: Context, holding: Holding, base: string) => 
 }
 
 /** Whose foreign money is followed: wallets, whoever owes or is owed, and what the company adds to its balance sheet. */
-const areFollowed = async (context: Context, rows: AccountRow[]) => {
+export const areFollowed = async (context: Context, rows: AccountRow[]) => {
   const results = await resultAccounts(
     context,
     rows.map(({ id }) => id),

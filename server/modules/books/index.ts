@@ -1,6 +1,5 @@
 import { defineApp } from '../../core/app-module'
 import { standardAccounts } from './chart'
-import { bookExchangeDifferences } from './exchange'
 
 // What other apps use of the books. Screens and endpoints belong to finances and accounting.
 export {
@@ -16,6 +15,7 @@ export {
   openAccounts,
   openSearchedAccounts,
   ownsAccounts,
+  isWallet,
   withDescendants,
   type AccountRef,
   type AccountRow,
@@ -23,7 +23,8 @@ export {
 } from './accounts'
 export { movesIn, sideIn, sumsByAccount, totalsOf, type Totals } from './balances'
 export { standardAccounts } from './chart'
-export { keepsCurrency, ownRate, requiredRate } from './currency'
+export { hasRate, keepsCurrency, ownRate, requiredRate } from './currency'
+export { areFollowed, bookExchangeDifferences } from './exchange'
 export { credit, debit, restTo, reversed, type Line } from './lines'
 export {
   changeJournalDates,
@@ -36,7 +37,7 @@ export {
   writeLines,
   type Posting,
 } from './post'
-export { onAccount } from './on-account'
+export { hasOwnWorth, onAccount } from './on-account'
 export {
   accountRecord,
   bankAccountRecord,
@@ -65,5 +66,5 @@ export {
 
 export default defineApp({
   endpoints: [],
-  needs: { 'chart of accounts': standardAccounts, 'exchange differences': bookExchangeDifferences },
+  needs: { 'chart of accounts': standardAccounts },
 })

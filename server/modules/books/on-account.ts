@@ -2,8 +2,9 @@ import { roundMoney } from '@contract/money'
 import { and, eq, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { baseCurrency } from '../common/exchange-rates'
-import { findAccount, isWallet, type Reference } from './accounts'
+import { isWallet, type AccountRow, type Reference } from './accounts'
 import { rateAt } from './currency'
+import { areFollowed } from './exchange'
 import { credit, type Line } from './lines'
 import { journalLines, journals } from './tables'
 import type { JournalKind } from './titles'
@@ -11,7 +12,7 @@ import type { JournalKind } from './titles'
 interface Received {
   source: Reference
   kind: JournalKind
-  account_id: number
+  account: AccountRow
   amount: number
   currency: string
   /** The amount in the company's currency. */
@@ -21,17 +22,23 @@ interface Received {
   isPaidOut?: boolean
 }
 
+/** Whether foreign money plays a part on this account, so that money which names no document is booked apart there. */
+export const hasOwnWorth = async (context: Context, account: AccountRow, currency: string) => {
+  const base = await baseCurrency(context)
+  const isForeign = currency !== base || (account.currency ?? base) !== base
+  return isForeign && !isWallet(account) && (await areFollowed(context, [account])).length > 0
+}
+
 /**
  * The line for money that names no document, as a credit. It counts in the currency of its customer or supplier, at the
  * rate of its day, unless as much is owed in the currency paid. Once chosen, the currency stays.
  */
 export const onAccount = async (context: Context, received: Received): Promise<Line> => {
   const { db } = context
-  const { source, kind, account_id, amount, currency, base, date, isPaidOut } = received
-  const account = await findAccount(context, account_id)
-  const line = credit(account_id, amount, { base, on_account: true })
+  const { source, kind, account, amount, currency, base, date, isPaidOut } = received
+  const line = credit(account.id, amount, { base, on_account: true })
   const own = account.currency
-  if (!own || own === currency || isWallet(account)) return line
+  if (!own || own === currency) return line
 
   const { currency_code, currency_rate } = journalLines
   const isItsOwn = and(eq(journals.source_type, source.type), eq(journals.source_id, source.id))
@@ -43,7 +50,7 @@ export const onAccount = async (context: Context, received: Received): Promise<L
       and(
         isItsOwn,
         eq(journals.kind, kind),
-        eq(journalLines.account_id, account_id),
+        eq(journalLines.account_id, account.id),
         eq(journalLines.on_account, true),
       ),
     )
@@ -54,11 +61,11 @@ export const onAccount = async (context: Context, received: Received): Promise<L
       .select({ balance: owed })
       .from(journalLines)
       .innerJoin(journals, eq(journals.id, journalLines.journal_id))
-      .where(and(eq(journalLines.account_id, account_id), eq(currency_code, currency), sql`(${isItsOwn}) is not true`))
+      .where(and(eq(journalLines.account_id, account.id), eq(currency_code, currency), sql`(${isItsOwn}) is not true`))
     if ((isPaidOut ? -balance : balance) >= amount) return line
   }
   const companys = await baseCurrency(context)
-  if (own === companys) return credit(account_id, base, { base, currency: own, on_account: true })
+  if (own === companys) return credit(account.id, base, { base, currency: own, on_account: true })
   const stands = stored?.currency === own && stored.date.getTime() === date.getTime()
   const day = sql`${date.toISOString()}::timestamptz`
   const [{ rate }] = stands

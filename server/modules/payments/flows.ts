@@ -143,17 +143,18 @@ const paidByIt = async ({ db }: Context, row: FlowRow) => {
   return paid
 }
 
-/** The lines of a revenue or expense on its account, as credits: what has paid documents, and the rest. */
+/** The lines of a revenue or expense on its account, as credits. What has paid no document stands apart. */
 const onItsAccount = async (context: Context, flow: Flow, row: FlowRow) => {
   const { id, amount, currency, currency_rate: rate, ga_account_id: account_id, paid_at: date, shares: centers } = row
-  const base = await baseCurrency(context)
-  const paid = await paidByIt(context, row)
+  const account = await books.findAccount(context, account_id)
+  const isApart = await books.hasOwnWorth(context, account, currency)
+  const paid = isApart ? await paidByIt(context, row) : amount
   const lines = [credit(account_id, paid, { centers })]
   const left = roundMoney(amount - paid, currency)
   if (left > 0) {
-    const worth = roundMoney(roundMoney(amount * rate, base) - roundMoney(paid * rate, base), base)
-    const source = { type: flow.type, id }
-    const money = { source, kind: flow.kind, account_id, amount: left, currency, base: worth, date }
+    const companys = await baseCurrency(context)
+    const base = roundMoney(roundMoney(amount * rate, companys) - roundMoney(paid * rate, companys), companys)
+    const money = { source: { type: flow.type, id }, kind: flow.kind, account, amount: left, currency, base, date }
     lines.push({ ...(await books.onAccount(context, { ...money, isPaidOut: flow === outgoing })), centers })
   }
   return lines

@@ -1,5 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import { changingTables } from '../../core/events'
+import { bookOlderMoney } from './older-money'
 import { expenses, payments, revenues, scheduledPayments } from './tables'
 
 // What other apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
@@ -44,4 +45,4 @@ export { takesBackBy } from './taken'
 
 for (const table of [revenues, expenses, payments, scheduledPayments]) changingTables.add(table)
 
-export default defineApp({ endpoints: [] })
+export default defineApp({ endpoints: [], needs: { 'worth of foreign money': bookOlderMoney } })
