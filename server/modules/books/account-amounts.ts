@@ -2,7 +2,6 @@ import { minorUnits } from '@contract/money'
 import { and, eq, ne, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { baseCurrency } from '../common/exchange-rates'
-import type { AccountRow } from './accounts'
 import { rateAt } from './currency'
 import { exchangeKind } from './exchange-journals'
 import { nothing, together, worthBeside, type Money } from './foreign-worth'
@@ -12,10 +11,14 @@ import { journalLines, journals } from './tables'
 /**
  * Finds out what lines in other currencies count in the account's own, from a moment on. They are converted at the rate of
  * their day, and what they settle counts as much as it did before. So a pound that was owed and paid leaves nothing, and a
- * day that is over stays as it was.
+ * day that is over stays as it was. Returns false if there is no rate by which to convert them.
  */
-export const countInAccount = async ({ db }: Context, { id, currency }: AccountRow, since: Date, base: string) => {
-  if (!currency || currency === base) return
+export const countInAccount = async (
+  { db }: Context,
+  { id, currency }: { id: number; currency: string },
+  since: Date,
+  base: string,
+) => {
   const moment = sql`${since.toISOString()}::timestamptz`
   const { currency_code: code, account_amount: counted, date } = journalLines
   const others = and(eq(journalLines.account_id, id), ne(code, currency))
@@ -50,8 +53,7 @@ export const countInAccount = async ({ db }: Context, { id, currency }: AccountR
   const held = new Map(earlier.map(row => [row.code, inMinor(row.code, row)]))
   const changed = []
   for (const line of lines) {
-    // Without any rate nobody knows. It is found out with the first one.
-    if (line.worth === null) continue
+    if (line.worth === null) return false
     const before = held.get(line.code) ?? nothing
     const move = inMinor(line.code, { amount: line.amount, worth: Number(line.worth) })
     const worth = worthBeside(before, move)
@@ -65,4 +67,5 @@ export const countInAccount = async ({ db }: Context, { id, currency }: AccountR
       .set({ account_amount: sql`given.now` })
       .from(sql`jsonb_to_recordset(${JSON.stringify(changed)}::text::jsonb) given (id int, now numeric)`)
       .where(eq(journalLines.id, sql`given.id`))
+  return true
 }

@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { and, eq, getTableColumns, sql, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, ne, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { among, kindOf } from '../../core/columns'
 import { readAnew, readOnce, takeTurns, type Context } from '../../core/context'
@@ -242,6 +242,22 @@ export const followOwner = async (context: Context, owner: Reference) => {
     await context.db.update(accounts).set(names).where(eq(accounts.id, account.id))
     readAnew(context.db)
   }
+}
+
+/** Owners in this currency whose account is kept in another one. */
+export const ownersWithout = async ({ db }: Context, currency: string) => {
+  const found: Reference[] = []
+  for (const [type, { table }] of owners) {
+    const { id, currency: own } = getTableColumns(table)
+    if (!own) continue
+    const rows = await db
+      .select({ id: accounts.targetable_id })
+      .from(accounts)
+      .innerJoin(table, eq(id, accounts.targetable_id))
+      .where(and(eq(accounts.targetable_type, type), eq(own, currency), ne(accounts.currency, currency)))
+    found.push(...rows.map(row => ({ type, id: row.id! })))
+  }
+  return found
 }
 
 onRecordEvent(async (context, { name, table, record }) => {

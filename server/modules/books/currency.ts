@@ -3,7 +3,7 @@ import type { Context } from '../../core/context'
 import { onEventOf, onRecordEvent } from '../../core/events'
 import { invalid, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
-import { baseCurrency, noRate, rateOn, usualCurrency } from '../common/exchange-rates'
+import { baseCurrency, rateOn, usualCurrency } from '../common/exchange-rates'
 import { currencyExchangeRates } from '../common/tables'
 import { settings } from '../settings/tables'
 import { holdBooks } from './accounts'
@@ -23,20 +23,16 @@ export const requiredRate = async (context: Context, currency: string, date: Dat
   return rate
 }
 
-/** Whether the company has any rate for this currency. */
+/** Whether the company knows what a currency is worth, or ever was. */
 export const hasRate = async ({ db }: Pick<Context, 'db'>, currency: string) => {
   const { from_currency, to_currency, rate } = currencyExchangeRates
   const base = await baseCurrency({ db })
+  if (currency === base) return true
   const pairs = or(
     and(eq(from_currency, currency), eq(to_currency, base)),
     and(eq(from_currency, base), eq(to_currency, currency)),
   )
   return (await db.$count(currencyExchangeRates, and(pairs, gt(rate, 0)))) > 0
-}
-
-/** Refuses what could not be shown in the currency of an account. */
-export const checkConvertible = async (context: Context, currency: string) => {
-  if (!(await hasRate(context, currency))) throw invalid({ currency: noRate(currency) }, noRate(currency))
 }
 
 /**
@@ -71,9 +67,8 @@ onRecordEvent(async (context, { table, changes }) => {
 onEventOf(currencyExchangeRates, async ({ db }, { name, record, changes }) => {
   if (name === 'created') return
   const { from_currency = [record.from_currency], to_currency = [record.to_currency] } = changes
-  const base = await baseCurrency({ db })
   for (const currency of [from_currency[0], to_currency[0]] as string[]) {
-    if (currency === base || (await hasRate({ db }, currency))) continue
+    if (await hasRate({ db }, currency)) continue
     const inUse =
       (await db.$count(accounts, eq(accounts.currency, currency))) ||
       (await db.$count(journals, eq(journals.currency, currency)))

@@ -1,13 +1,24 @@
 import { minorUnits } from '@contract/money'
-import { and, eq, isNull, ne, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, ne, or, sql, type SQL } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { among, kindOf } from '../../core/columns'
-import { atOnce, type Context } from '../../core/context'
+import { atOnce, readAnew, type Context } from '../../core/context'
 import { onEventOf, onRecordEvent } from '../../core/events'
 import { baseCurrency } from '../common/exchange-rates'
 import { currencyExchangeRates } from '../common/tables'
 import { countInAccount } from './account-amounts'
-import { holdBooks, isWallet, ownsAccounts, resultAccounts, walletTypes, type AccountRow } from './accounts'
+import { hasRate } from './currency'
+import {
+  followOwner,
+  holdBooks,
+  isWallet,
+  ownersWithout,
+  ownsAccounts,
+  resultAccounts,
+  walletTypes,
+  type AccountRow,
+  type Reference,
+} from './accounts'
 import { bookDifferences, exchangeKind, type Difference } from './exchange-journals'
 import { missingInWallets, missingOfParty, type Found, type Money } from './foreign-worth'
 import { fromMinor } from './lines'
@@ -164,6 +175,28 @@ export const areFollowed = async (context: Context, rows: AccountRow[]) => {
   )
 }
 
+const { account_id, currency_code, date } = journalLines
+
+/** The earliest line of each account in each currency. */
+const earliestLines = ({ db }: Context, which?: SQL): Promise<MovedLine[]> =>
+  db
+    .select({ account_id, currency_code, date: sql`min(${date})`.mapWith(date) })
+    .from(journalLines)
+    .innerJoin(accounts, eq(accounts.id, account_id))
+    .where(which)
+    .groupBy(account_id, currency_code)
+
+/**
+ * Where somebody has entries in other currencies than his own, and nobody knows a rate for that, his account is kept in the
+ * company's until there is one.
+ */
+const keepInBase = async (context: Context, id: number, base: string) => {
+  await context.db.update(accounts).set({ currency: base }).where(eq(accounts.id, id))
+  readAnew(context.db)
+  for (const { currency_code: currency, date: since } of await earliestLines(context, eq(account_id, id)))
+    if (currency !== base) await followParty(context, { ids: [id], currency, since, isOwn: false }, base)
+}
+
 type Moments = Map<string, Date>
 const noteEarliest = (moments: Moments, key: string, date: Date) => {
   const known = moments.get(key)
@@ -199,10 +232,10 @@ const followAll = async (context: Context, lines: MovedLine[]) => {
     // Dollars that are paid into a wallet for pounds are changed there and then, so none stay whose worth could change.
     if (isWallet(account)) {
       if (isForeign) noteEarliest(wallets, currency, since)
-    } else if (isForeign) {
-      await countInAccount(context, account, since, base)
+    } else if (isForeign && (await countInAccount(context, { id, currency }, since, base)))
       await followParty(context, { ids: [id], currency, since, isOwn: true }, base)
-    } else
+    else if (isForeign) await keepInBase(context, id, base)
+    else
       for (const [key, since] of foreign)
         if (parseInt(key) === id)
           await followParty(context, { ids: [id], currency: key.split(' ')[1], since, isOwn: false }, base)
@@ -218,35 +251,31 @@ export const followExchange = (context: Context, lines: MovedLine[]) => {
   for (const line of lines) atOnce(context, 'exchange differences', line, all => followAll(context, all))
 }
 
-const { account_id, currency_code, date } = journalLines
-
-/** The earliest line of each account in each currency. */
-const earliestLines = ({ db }: Context, which?: SQL): Promise<MovedLine[]> =>
-  db
-    .select({ account_id, currency_code, date: sql`min(${date})`.mapWith(date) })
-    .from(journalLines)
-    .innerJoin(accounts, eq(accounts.id, account_id))
-    .where(which)
-    .groupBy(account_id, currency_code)
-
 /** Works all of it out anew, for companies that have moved foreign money before these rules. */
 export const bookExchangeDifferences = async (context: Context) => {
   const base = await baseCurrency(context)
   await followAll(context, await earliestLines(context, or(ne(currency_code, base), ne(accounts.currency, base))))
 }
 
-// Whoever gets another currency has all his lines counted in it.
+const followOwnAccounts = async (context: Context, { type, id }: Reference) =>
+  followExchange(
+    context,
+    await earliestLines(context, and(eq(accounts.targetable_type, type), eq(accounts.targetable_id, id))),
+  )
+
+// Whoever gets another currency has all his lines counted in it, if that can be done.
 onRecordEvent(async (context, { name, table, record, changes }) => {
-  const type = kindOf(table)
-  if (name !== 'updated' || !changes.currency || !ownsAccounts(type)) return
-  const own = and(eq(accounts.targetable_type, type), eq(accounts.targetable_id, record.id))
-  followExchange(context, await earliestLines(context, own))
+  const owner = { type: kindOf(table), id: record.id }
+  if (name !== 'updated' || !ownsAccounts(owner.type) || !record.currency) return
+  if (changes.currency || !(await hasRate(context, record.currency))) await followOwnAccounts(context, owner)
 })
 
-// What could not be converted until now.
-onEventOf(currencyExchangeRates, async (context, { record }) => {
-  const isKnownNow = among(accounts.currency, [record.from_currency, record.to_currency])
-  const isUnknown = and(isNull(journalLines.account_amount), ne(currency_code, accounts.currency))
-  const base = await baseCurrency(context)
-  followExchange(context, await earliestLines(context, and(isKnownNow, ne(accounts.currency, base), isUnknown)))
+// With the first rate for a currency, accounts that had to be kept in the company's come back to it.
+onEventOf(currencyExchangeRates, async (context, { name, record }) => {
+  if (name === 'deleted') return
+  for (const currency of [record.from_currency, record.to_currency])
+    for (const owner of await ownersWithout(context, currency)) {
+      await followOwner(context, owner)
+      await followOwnAccounts(context, owner)
+    }
 })

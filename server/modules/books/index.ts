@@ -23,7 +23,7 @@ export {
 } from './accounts'
 export { movesIn, sideIn, sumsByAccount, totalsOf, type Totals } from './balances'
 export { standardAccounts } from './chart'
-export { hasRate, keepsCurrency, ownRate, requiredRate } from './currency'
+export { keepsCurrency, ownRate, requiredRate } from './currency'
 export { areFollowed, bookExchangeDifferences } from './exchange'
 export { credit, debit, restTo, reversed, type Line } from './lines'
 export {

@@ -71,6 +71,6 @@ export const onAccount = async (context: Context, received: Received): Promise<L
   const [{ rate }] = stands
     ? [stored]
     : await db.select({ rate: sql`${rateAt(own, companys, day)}`.mapWith(Number) }).from(sql`(select) here`)
-  // Without any rate, the books refuse the line.
+  // Without any rate, the whole account is kept in the company's currency.
   return rate ? { ...line, credit: roundMoney(base / rate, own), currency: own, rate } : line
 }

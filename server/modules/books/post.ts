@@ -5,7 +5,7 @@ import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
 import { findAccounts, holdBooks, isWallet, resultAccounts, type Reference } from './accounts'
-import { checkConvertible, requiredRate } from './currency'
+import { requiredRate } from './currency'
 import { followExchange } from './exchange'
 import { exchangeKind } from './exchange-journals'
 import { balanced, fromMinor, type Line } from './lines'
@@ -66,10 +66,8 @@ const valuedLines = async (context: Context, lines: Line[], journal: Pick<Journa
   if (!valued) throw invalid({ items: texts.unbalanced }, texts.unbalanced)
   for (const { on, currency, rate, centers = [] } of valued) {
     if (!(rate > 0)) throw invalid({ currency_rate: 'wrong' })
-    if (on.currency && on.currency !== base && on.currency !== currency) {
-      if (isWallet(on)) throw invalid({ currency: texts.wallet_currency }, texts.wallet_currency)
-      await checkConvertible(context, on.currency)
-    }
+    if (isWallet(on) && on.currency !== base && on.currency !== currency)
+      throw invalid({ currency: texts.wallet_currency }, texts.wallet_currency)
     await checkShares(context, centers)
   }
   return valued.map(line => ({ ...line, baseCurrency: base }))

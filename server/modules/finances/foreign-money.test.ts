@@ -19,9 +19,7 @@ const trade = async ({ withRates = true } = {}) => {
   onTestFinished(() => expectSoundBooks(here))
   const rate = (value: number, month: string) =>
     here.owner.create(rates, { from_currency: 'USD', to_currency: 'EGP', rate: value, starts_at: `2026-${month}-01` })
-  const known = []
-  if (withRates)
-    for (const [index, month] of ['01', '02', '03', '04'].entries()) known.push(await rate(30 + index * 10, month))
+  for (const [index, month] of (withRates ? ['01', '02', '03', '04'] : []).entries()) await rate(30 + index * 10, month)
   const nile = { company_name: 'Nile', currency: 'USD', country_code: 'EG', referral: 'Other' }
   const [{ id }] = await asOwner(here, ({ db }) => db.insert(customers).values(nile).returning())
   const owner = { type: modelClass.customer, id }
@@ -33,7 +31,6 @@ const trade = async ({ withRates = true } = {}) => {
   return {
     ...here,
     rate,
-    known,
     nile: owner,
     receive: money(revenues),
     handOut: money(expenses),
@@ -151,4 +148,17 @@ test('a guest and a lender who get their dollars back are owed nothing', async (
   const balances = await trialBalance(here)
   expect(balances).not.toHaveProperty('walkIn')
   expect(balances).not.toHaveProperty('Loan')
+})
+
+test('without a rate, dollars are owed as dollars, and pounds beside them in pounds until there is one', async () => {
+  const { owner, invoice, owes, rate, nile } = await trade({ withRates: false })
+  await invoice(250, 'USD', january)
+  expect(await owes()).toMatchObject({ own: 250, base: 7500 })
+  await invoice(3000, 'EGP', january)
+  expect(await owes()).toMatchObject({ own: 10_500, lines: [7500, 3000] })
+  await owner.put(`modules/common/resources/customers/${nile.id}`, { company_name: 'Nile' })
+  expect(await owes()).toMatchObject({ own: 10_500 })
+  const { id } = await rate(30, '01')
+  expect(await owes()).toMatchObject({ own: 350, lines: [250, 100] })
+  expect((await owner.delete(`${rates}/${id}`)).status).toBe(409)
 })

@@ -1,7 +1,7 @@
 import { and, eq, isNull, ne, or } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { areFollowed, bookExchangeDifferences, hasRate, holdBooks, isWallet, type AccountRow } from '../books'
+import { areFollowed, bookExchangeDifferences, holdBooks, isWallet, type AccountRow } from '../books'
 import { accounts, journalLines, journals } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { incoming, outgoing, postFlow } from './flows'
@@ -58,9 +58,6 @@ export const bookOlderMoney = async (context: Context) => {
     again.push(...money.filter(one => !stays(one)).map(one => ({ ...one, flow })))
   }
   again.sort((a, b) => a.row.paid_at.getTime() - b.row.paid_at.getTime())
-  for (const { flow, row, account } of again)
-    // What cannot be converted yet stays as it is.
-    if (!account.currency || account.currency === base || (await hasRate(context, account.currency)))
-      await postFlow(context, flow, row)
+  for (const { flow, row } of again) await postFlow(context, flow, row)
   await bookExchangeDifferences(context)
 }
