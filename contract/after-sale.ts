@@ -113,8 +113,7 @@ interface InvoicedContract extends InvoicingTerms {
   } | null
 }
 
-const invoiceLine = (item_id: number | undefined, name: string, amount: number, quantity: number) => {
-  const price = roundMoney(amount)
+const invoiceLine = (item_id: number | undefined, name: string, price: number, quantity: number) => {
   return {
     item_id,
     name,
@@ -143,6 +142,7 @@ export const contractInvoiceLines = (
   devices: InvoicedDevice[],
   extraCostOf: string,
   branch?: { id: number } | null,
+  currency?: string | null,
 ) => {
   const months = periodsInvoiced(contract)
   const served = contract.invoiceable_service_order?.devices ?? []
@@ -160,12 +160,22 @@ export const contractInvoiceLines = (
       })
       .sort((one, other) => one.id - other.id)
       .map(({ name, cost }) => ({
-        ...invoiceLine(item?.id, name ? `${nameOf(item)} (${extraCostOf} ${name})` : nameOf(item), cost, 1),
+        ...invoiceLine(
+          item?.id,
+          name ? `${nameOf(item)} (${extraCostOf} ${name})` : nameOf(item),
+          roundMoney(cost, currency),
+          1,
+        ),
         is_excess: true,
       }))
 
   const priceLine = ({ item, cost, device_unit_codes }: InvoicedDevice) => ({
-    ...invoiceLine(item?.id, nameOf(item), numberOrZero(cost) * months, device_unit_codes?.length ?? 0),
+    ...invoiceLine(
+      item?.id,
+      nameOf(item),
+      roundMoney(numberOrZero(cost) * months, currency),
+      device_unit_codes?.length ?? 0,
+    ),
     is_excess: false,
   })
 

@@ -11,7 +11,7 @@ test.each<[string, Partial<ItemPricingRule>, number | undefined, number, number]
   ['no price', { target: 'cost', amount: 2 }, 2, 0, 0],
 ])('a rule starts from %s', (_, rule, category, current, next) => {
   const whole: ItemPricingRule = { fund: 'self', target: 'price', type: 'flat_amount', amount: 0, ...rule }
-  expect(repriced(item, whole, category)).toEqual({ current, next })
+  expect(repriced(item, whole, 'EGP', category)).toEqual({ current, next })
 })
 
 test('a customer pays the price of his category, else the base price', () => {

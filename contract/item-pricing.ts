@@ -1,5 +1,5 @@
 import type { PermissionKey } from './apps'
-import { valueCasts } from './values'
+import { roundMoney } from './money'
 
 interface PricedItem {
   price: number
@@ -39,11 +39,11 @@ export type ItemPricingRule = { [Key in keyof typeof pricingChoices]: (typeof pr
 
 /**
  * Applies a rule to an item's price in a category, or to its base price. An item without a price still has none
- * afterwards.
+ * afterwards. Prices have the decimals of the company's currency.
  */
-export const repriced = (item: PricedItem, rule: ItemPricingRule, category_id?: number) => {
+export const repriced = (item: PricedItem, rule: ItemPricingRule, currency: string, category_id?: number) => {
   const current = !category_id || rule.fund === 'base' ? item.price : (categoryPriceOf(item, category_id)?.price ?? 0)
   const start = rule.target === 'cost' ? item.cost : current
   const next = rule.type === 'multiply' ? start * rule.amount : start + rule.amount
-  return { current, next: current ? valueCasts.number(next) : 0 }
+  return { current, next: current ? roundMoney(next, currency) : 0 }
 }

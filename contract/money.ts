@@ -1,7 +1,16 @@
 import { valueCasts } from './values'
 
+/** Currencies whose payments have more or fewer than two decimals. */
+const otherDecimals: Record<number, string> = {
+  0: 'BIF CLP DJF GNF ISK JPY KMF KRW PYG RWF UGX VND VUV XAF XOF XPF',
+  3: 'BHD IQD JOD KWD LYD OMR TND',
+}
+const decimalsByCurrency = new Map(
+  Object.entries(otherDecimals).flatMap(([decimals, codes]) => codes.split(' ').map(code => [code, Number(decimals)])),
+)
+
 /** How many decimals a payment in this currency has. */
-export const decimalsOf = (currency?: string | null) => (currency === 'OMR' || currency === 'JOD' ? 3 : 2)
+export const decimalsOf = (currency?: string | null) => decimalsByCurrency.get(currency ?? '') ?? 2
 
 /** Rounds an amount to what can be paid. A half is rounded away from zero. */
 export const roundMoney = (amount: number | string, currency?: string | null) =>

@@ -1,5 +1,5 @@
 import { extraTaxRates, type ExtraTax } from './extra-tax'
-import { roundMoney, sumMoney } from './money'
+import { decimalsOf, roundMoney, sumMoney } from './money'
 import { exactSum, numberOrZero, sumOf, valueCasts } from './values'
 
 // Amounts are in the document's currency, and the same names with `currency_` are in the company's. In sales documents
@@ -115,7 +115,9 @@ interface CostedLine {
   discount_amount?: Figure
 }
 
-const twoDecimals = (amount: number) => valueCasts.number(amount, 2)
+/** A unit's cost has the decimals of the company's currency, but at least two. */
+const unitCost = (amount: number, currency?: string | null) =>
+  valueCasts.number(amount, Math.max(2, decimalsOf(currency)))
 
 const netPrice = ({ price, discount_amount, quantity }: CostedLine) =>
   numberOrZero(price) - perUnit(numberOrZero(discount_amount), numberOrZero(quantity))
@@ -142,11 +144,17 @@ const withShares = <Line extends CostedLine>(lines: Line[], extra?: number | nul
  * The cost of one unit for each line, by the line's id, in the company's currency: the net price plus a share of
  * `extra`, which is already in that currency.
  */
-export const allocateExtraCostToItems = (lines: CostedLine[], extra?: number | null, rate = 1) => {
+export const allocateExtraCostToItems = (
+  lines: CostedLine[],
+  extra?: number | null,
+  rate = 1,
+  currency?: string | null,
+) => {
   const costs: Record<number, number> = {}
+  const rounded = (amount: number) => unitCost(amount, currency)
   for (const { id, net, quantity, borne } of withShares(lines, extra)) {
     if (id === undefined || id === null) continue
-    costs[id] = extra ? twoDecimals(twoDecimals(net * rate) + twoDecimals(perUnit(borne, quantity))) : net * rate
+    costs[id] = extra ? rounded(rounded(net * rate) + rounded(perUnit(borne, quantity))) : net * rate
   }
   return costs
 }
@@ -163,16 +171,20 @@ interface CostedDocument<Line> {
 /**
  * A document's lines, each with what its goods are `worth` after all additional costs and the discount on the whole
  * document, and with the `unit_cost` that people read. That is rounded, so only the worth can be added up. Costs in
- * `settled` were added later and are in the company's currency.
+ * `settled` were added later and are in the company's currency, like the results.
  */
-export const landedLines = <Line extends CostedLine & { id: number }>(document: CostedDocument<Line>, settled = 0) => {
+export const landedLines = <Line extends CostedLine & { id: number }>(
+  document: CostedDocument<Line>,
+  currency?: string | null,
+  settled = 0,
+) => {
   const rate = numberOrZero(document.currency_rate) || 1
   const { shipping_cost, other_cost, discount_amount } = document
   const extra = exactSum([shipping_cost, other_cost, -numberOrZero(discount_amount)]) * rate + settled
-  const costs = allocateExtraCostToItems(document.items, extra, rate)
+  const costs = allocateExtraCostToItems(document.items, extra, rate, currency)
   return withShares(document.items, extra).map(({ line, value, borne }) => ({
     ...line,
-    unit_cost: twoDecimals(costs[line.id]),
+    unit_cost: unitCost(costs[line.id], currency),
     worth: value * rate + borne,
   }))
 }
@@ -185,8 +197,8 @@ interface ReceivableLine extends CostedLine {
 }
 
 /** What can still be received for an order or invoice: the missing goods with their unit costs. */
-export const linesToReceive = <Line extends ReceivableLine>(document: CostedDocument<Line>) =>
-  landedLines(document).flatMap(({ item, quantity, processed_quantity, unit_cost, expires_at = null }) => {
+export const linesToReceive = <Line extends ReceivableLine>(document: CostedDocument<Line>, currency?: string | null) =>
+  landedLines(document, currency).flatMap(({ item, quantity, processed_quantity, unit_cost, expires_at = null }) => {
     const open = valueCasts.number(numberOrZero(quantity) - numberOrZero(processed_quantity), 3)
     if (!item || item.is_service || !(open > 0)) return []
     const limits = { quantity: open, quantity_limit: open, custom_price: unit_cost, custom_cost: unit_cost }
@@ -196,11 +208,12 @@ export const linesToReceive = <Line extends ReceivableLine>(document: CostedDocu
 /** The initial values in the form of a receiving note. */
 export const receivingPrefillOf = <Line extends ReceivableLine, Supplier>(
   document: CostedDocument<Line> & { id: number; model_name?: string; supplier: Supplier },
+  currency?: string | null,
 ) => ({
   reference_id: document.id,
   reference_type: document.model_name!,
   supplier: document.supplier,
-  items: linesToReceive(document),
+  items: linesToReceive(document, currency),
 })
 
 /** The terms for a part of a line. A discount or tax that is an amount becomes smaller with the quantity. */

@@ -1,7 +1,7 @@
 import type { ExtraTax } from './extra-tax'
 import { costAtRate, invoiceTotals } from './invoices'
-import { spreadMoney } from './money'
-import { exactSum, numberOrZero, valueCasts } from './values'
+import { roundMoney, spreadMoney } from './money'
+import { exactSum, numberOrZero } from './values'
 
 export const orderDiscountTypes = ['no', 'flat_rate', 'percentage'] as const
 export const orderTaxTypes = ['no', 'percentage'] as const
@@ -50,7 +50,7 @@ export const lineFigures = (line: LineEntry, terms: OrderTerms) => {
   const discount = discountOf(line, terms)
   const tax_value = terms.tax_type === 'percentage' ? numberOrZero(line.tax_value) : 0
   const amount = (grossOf(line) - discount) / (line.tax_included ? 1 + tax_value / 100 : 1)
-  const tax = valueCasts.number((amount * tax_value) / 100) || 0
+  const tax = roundMoney((amount * tax_value) / 100, terms.currency)
   const currency_cost = costAtRate(line, rate)
   return {
     currency_rate: rate || numberOrZero(line.currency_rate),

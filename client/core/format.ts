@@ -21,7 +21,7 @@ const currentCurrency = (): string => useSettingsStore().currency
 
 export const currencyPrecision = (currency: string = currentCurrency()) => decimalsOf(currency)
 
-export const stepPrecision = (currency?: string) => (currencyPrecision(currency) === 3 ? 0.001 : 0.01)
+export const stepPrecision = (currency?: string) => 1 / 10 ** currencyPrecision(currency)
 
 const textOf = (text: Text) => (typeof text === 'function' ? text() : text)
 

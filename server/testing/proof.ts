@@ -109,9 +109,12 @@ export const automaticBalance = (role: string, source = sql`true`) => sql`(
   join journals on journals.id = journal_id and kind is not null and ${source}
   where account_id = (select id from accounts where role = ${role}))`
 
-/** SQL for the decimals of the company's currency, which its journals name. */
-export const baseDecimals = sql`(select case when value in ('"JOD"', '"OMR"') then 3 else 2 end
-  from (select (select value::text from settings where "group" = 'general' and key = 'app_currency')) base (value))`
+/** SQL for the company's currency. */
+export const baseCode = sql`(select coalesce(
+  (select nullif(value #>> '{}', '') from settings where "group" = 'general' and key = 'app_currency'), 'EGP'))`
+
+/** SQL for the decimals of the company's currency. */
+export const baseDecimals = sql`(select decimals from currencies where code = ${baseCode})`
 
 export const today = new Date().toISOString().slice(0, 10)
 /** A period up to today, as pages send it. */

@@ -10,6 +10,7 @@ import type { AnyRecord } from '@/core/crud'
 import { crudOf } from '@/core/store'
 import { useAuthStore } from '@/core/stores/auth'
 import { useTenantStore } from '@/core/stores/tenant'
+import { useSettingsStore } from '@/core/stores/settings'
 import { openTransactionForm } from '@/modules/warehouses/hand-off'
 import { rightTo, warehousesApp, type PurchaseKind } from './kinds'
 import { usePmsStore, type PmsDocument } from './store'
@@ -86,7 +87,12 @@ export const useReceiveAction = ({ type }: PurchaseKind): RowAction<PmsDocument 
     disabled: document => document.canceled || document.reference_id || !receivingPrefillOf(document).items.length,
     run(document) {
       const query = type === 'invoice' ? { hide_invoice_info: 'true' } : undefined
-      return openTransactionForm(router, 'receiving_note', receivingPrefillOf(document), query)
+      return openTransactionForm(
+        router,
+        'receiving_note',
+        receivingPrefillOf(document, useSettingsStore().currency),
+        query,
+      )
     },
   }
 }

@@ -1,5 +1,5 @@
-import { roundMoney } from '@contract/money'
-import { exactSum, sumOf, valueCasts } from '@contract/values'
+import { decimalsOf, minorUnits, roundMoney } from '@contract/money'
+import { exactSum, sumOf } from '@contract/values'
 import dayjs, { type Dayjs } from 'dayjs'
 import type { AnyRecord, Id } from '@/core/crud'
 import { randomId } from '@/core/helpers/random'
@@ -94,7 +94,9 @@ const rowsFrom = (first: Dayjs, amounts: number[], { period, each }: PlanRequest
     return { status: 'pending', ...each, id: randomId(), amount, pay_at: due.toISOString(), discount: 0, notes }
   })
 
-const cutToCents = (amount: number, count: number) => Math.floor(valueCasts.number(amount * 100, 4) / count) / 100
+/** An equal part, without what is left of the smallest unit of money. */
+const evenPart = (amount: number, count: number, currency?: string) =>
+  Math.floor(minorUnits(amount, currency) / count) / 10 ** decimalsOf(currency)
 
 /** Equal parts, and the rest of the amount. */
 const partsAndRest = (amount: number, part: number, count: number, currency?: string) =>
@@ -108,7 +110,7 @@ export const documentPlan = (request: PlanRequest, terms: PlanTerms) => {
   const { amount, period } = request
   const count = countOf(request, terms)
   if (!amount || !count) return []
-  const [parts, rest] = partsAndRest(amount, cutToCents(amount, count), count - 1, terms.currency)
+  const [parts, rest] = partsAndRest(amount, evenPart(amount, count, terms.currency), count - 1, terms.currency)
   const wait = (terms.isPrePaid ? 0 : 1) + (periodMonths[period] > 1 ? periodMonths[period] : 0)
   return rowsFrom(dayjs(request.first).add(wait, 'month'), [rest, ...parts], request)
 }
@@ -121,8 +123,8 @@ export const localPlan = (request: PlanRequest, terms: PlanTerms) => {
   const { amount } = request
   const count = countOf(request, terms)
   if (!amount || !count) return []
-  const rounded = Number((amount / count).toFixed(2))
-  const part = rounded * (count - 1) < amount ? rounded : cutToCents(amount, count)
+  const rounded = roundMoney(amount / count, terms.currency)
+  const part = rounded * (count - 1) < amount ? rounded : evenPart(amount, count, terms.currency)
   const [parts, rest] = partsAndRest(amount, part, count - 1, terms.currency)
   return rowsFrom(dayjs(request.first).add(terms.isPrePaid ? 1 : 0, 'month'), [...parts, rest], request)
 }

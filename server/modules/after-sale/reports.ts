@@ -1,5 +1,6 @@
 import type { serviceTypes } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
+import { decimalsOf } from '@contract/money'
 import { and, isNull, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { among } from '../../core/columns'
@@ -9,6 +10,7 @@ import { idsOf, one } from '../../core/record'
 import { figures, report, type ReportScope } from '../../core/report'
 import { overThisMonth } from '../../core/report-scope'
 import { anywhere } from '../../core/search'
+import { baseCurrency } from '../common/exchange-rates'
 import { byCustomerPhone } from '../customers'
 import { customers } from '../customers/tables'
 import { due, inBase, invoicedLines, isSale, paid } from '../invoices'
@@ -32,6 +34,12 @@ import { isDelayed } from './waiting'
 
 const path = `${base}/reports`
 const can = 'afs_view_reports'
+
+/** SQL that rounds amounts in the company's currency. */
+const rounding = async ({ context }: ReportScope) => {
+  const decimals = sql.raw(String(decimalsOf(await baseCurrency(context))))
+  return (amount: SQLWrapper) => sql<number>`round(${amount}, ${decimals})`
+}
 
 /** An order belongs to the member who serves it, or to the one who took it while nobody serves it. */
 const seenOrders = (scope: ReportScope) =>
@@ -134,11 +142,12 @@ export const contracts = report(
     async extra(scope, rows) {
       const ids = idsOf(rows) as number[]
       const whole = scope.asking({ item_id: undefined })
-      const balance = (amount: SQL<number>) => sql`round(sum(${inBase(amount)}), 2)`
+      const rounded = await rounding(scope)
+      const balance = (amount: SQL<number>) => rounded(sql`sum(${inBase(amount)})`)
       return {
         repairItemsCosts: await scope.keyed(
           sql<{ contract_id: number; total_amount: number }>`
-            select contract_id, round(sum(cost), 2) as total_amount
+            select contract_id, ${rounded(sql`sum(cost)`)} as total_amount
             from ${partsCost(whole, among(serviceRequests.contract_id, ids))} group by 1`,
           'contract_id',
         ),
@@ -189,6 +198,7 @@ export const clientSales = figures(
     const { query } = asked.context
     const scope = asked.asking({ client_name: query.customer_name, customer_name: undefined, branch_id: 'all' })
     const line = invoicedLines(scope, { member: representative })
+    const rounded = await rounding(scope)
     const sum = (column: string, kind: string, isSold: boolean) =>
       sql`coalesce(sum(traded.${sql.identifier(column)}) filter (where kind = ${kind} and is_sale = ${isSold}), 0)`
     const { data, ...paginator } = await scope.page(
@@ -199,9 +209,9 @@ export const clientSales = figures(
         >
       >`
         select client_id, ${customers.company_name} as client_name,
-          ${sum('net', 'sales', true)} as sold_sales, round(${sum('cost', 'sales', true)}, 2) as sold_cost,
-          ${sum('net', 'sales', false)} as back_sales, round(${sum('cost', 'sales', false)}, 2) as back_cost,
-          ${sum('net', 'maintenance', true)} as served_sales, round(${sum('cost', 'parts', true)}, 2) as served_cost,
+          ${sum('net', 'sales', true)} as sold_sales, ${rounded(sum('cost', 'sales', true))} as sold_cost,
+          ${sum('net', 'sales', false)} as back_sales, ${rounded(sum('cost', 'sales', false))} as back_cost,
+          ${sum('net', 'maintenance', true)} as served_sales, ${rounded(sum('cost', 'parts', true))} as served_cost,
           ${sum('net', 'maintenance', false)} as refunded_sales, 0 as refunded_cost
         from (
           select ${line.customer_id} as client_id, document.target_type as kind, ${line.is_sale}, ${line.net_moved} as net,
@@ -337,6 +347,7 @@ export const dashboard = figures(
       scope.rows(sql<PerDay>`
         select ${scope.local(column)}::date as creation_date, count(*) as total from ${withRepairs}
         where ${seenOrders(month)} and ${month.during(column)} group by 1 order by 1`)
+    const rounded = await rounding(scope)
     const totals = await scope.row(sql<
       Record<'totalContracts' | 'totalRequests' | 'delayedRequests' | 'laborCost' | 'sparePartsCost', number>
     >`
@@ -345,7 +356,7 @@ export const dashboard = figures(
         (select count(*) from ${serviceRequests} where ${made} and ${isDelayed(scope.context)}) as "delayedRequests",
         (select coalesce(sum(labor_cost), 0) from ${withRepairs}
           where ${seenOrders(scope)} and ${scope.during(repairs.created_at)}) as "laborCost",
-        (select coalesce(round(sum(cost), 2), 0) from ${partsCost(scope, seenOrders(scope))}) as "sparePartsCost"`)
+        (select coalesce(${rounded(sql`sum(cost)`)}, 0) from ${partsCost(scope, seenOrders(scope))}) as "sparePartsCost"`)
     const { laborCost, sparePartsCost, ...counts } = totals
     return {
       ...counts,

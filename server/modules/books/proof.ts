@@ -1,9 +1,6 @@
 import { sql } from 'drizzle-orm'
-import { defineProof, none, repostsAlike } from '../../testing/proof'
+import { baseCode, defineProof, none, repostsAlike } from '../../testing/proof'
 import { bookExchangeDifferences } from './exchange'
-
-const baseCode = sql`(select coalesce(
-  (select nullif(value #>> '{}', '') from settings where "group" = 'general' and key = 'app_currency'), 'EGP'))`
 
 export default defineProof({
   invariants: {

@@ -1,3 +1,4 @@
+import { decimalsOf } from '@contract/money'
 import { getTableConfig, type PgTable } from 'drizzle-orm/pg-core'
 import { count, sql } from 'drizzle-orm'
 import type { Db } from '../../core/database'
@@ -38,7 +39,7 @@ export const seedCentral = async (db: Db) => {
   await fill(
     db,
     currencies,
-    Object.entries(currencyList).map(([code, currency]) => ({ code, ...currency })),
+    Object.entries(currencyList).map(([code, currency]) => ({ code, decimals: decimalsOf(code), ...currency })),
   )
   // New customers get industry 1, the general one.
   await fill(

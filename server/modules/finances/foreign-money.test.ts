@@ -162,3 +162,11 @@ test('without a rate, dollars are owed as dollars, and pounds beside them in pou
   expect(await owes()).toMatchObject({ own: 350, lines: [250, 100] })
   expect((await owner.delete(`${rates}/${id}`)).status).toBe(409)
 })
+
+test('a shop in dinars books what it sells for, to the thousandth', async () => {
+  const here = await company()
+  onTestFinished(() => expectSoundBooks(here))
+  await here.owner.create('modules/settings', { group: 'general', key: 'app_currency', value: 'KWD' })
+  expect(await here.owner.create(revenues, { amount: 0.125 })).toMatchObject({ amount: 0.125, currency: 'KWD' })
+  expect(await trialBalance(here)).toMatchObject({ otherIncome: -0.125 })
+})

@@ -4,6 +4,7 @@ import { sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { reportScope } from '../../core/report-scope'
+import { currencies } from '../central/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { salesOrders } from '../sales/tables'
 import { onRevalued } from '../stock'
@@ -35,7 +36,8 @@ export const costAsMoved = async (context: Context, ids: number[]): Promise<Map<
     update ${lines} set cost = moved.cost, currency_cost = moved.cost / currency_rate from (${moved}) moved
     where ${lines.invoice_id} = moved.invoice_id and ${lines.item_id} = moved.item_id and not is_price_only`)
   await context.db.execute(sql`
-    update ${invoices} set total_cost = round(costs.total, ${decimals}), currency_total_cost = round(costs.total / currency_rate, 2)
+    update ${invoices} set total_cost = round(costs.total, ${decimals}), currency_total_cost = round(
+        costs.total / currency_rate, (select decimals from ${currencies} where code = currency))
     from (select invoice_id, sum(cost * quantity) as total from ${lines} where ${among(lines.invoice_id, ids)} group by 1) costs
     where ${invoices.id} = costs.invoice_id and exists (select from (${moved}) moved where moved.invoice_id = costs.invoice_id)`)
   const found = await reportScope(context, []).rows(sql<Costs & { id: number }>`

@@ -11,6 +11,7 @@ import { record } from '../../core/record'
 import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { filled } from '../../core/texts'
+import { baseCurrency } from '../common/exchange-rates'
 import { customerCategories } from '../customers/tables'
 import { withinFilters } from '../team/access'
 import { itemInPath } from './ingredients'
@@ -95,8 +96,9 @@ const applyRule = async (context: Context) => {
     .where(withinFilters(context, items))
     .orderBy(items.id)
     .for('update')
+  const currency = await baseCurrency(context)
   const priced = (await itemRecord.complete(context, rows))
-    .map(item => ({ item, ...repriced(item, rule, category_id) }))
+    .map(item => ({ item, ...repriced(item, rule, currency, category_id) }))
     .filter(({ current }) => current)
 
   const lost = priced.filter(({ next }) => next <= 0).map(({ item }) => item.name)

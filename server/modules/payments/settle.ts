@@ -72,11 +72,8 @@ const followInstallments = async (context: Context, id: number) => {
   const tied = await tiedTo(context, [id])
   const [first] = tied
   if (!revenue.is_automatic) {
-    revenue = await changeRow(context, revenues, revenue, {
-      payable_type: first?.payable_type ?? null,
-      payable_id: first?.payable_id ?? null,
-    })
-    await postFlow(context, incoming, revenue)
+    const document = { payable_type: first?.payable_type ?? null, payable_id: first?.payable_id ?? null }
+    await postFlow(context, incoming, await changeRow(context, revenues, revenue, document))
   } else if (!first) return cancelFlow(context, incoming, id)
   else {
     const document = payableOf(first)

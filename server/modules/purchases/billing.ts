@@ -8,6 +8,7 @@ import type { Context } from '../../core/context'
 import { onEventOf } from '../../core/events'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { filled } from '../../core/texts'
+import { baseCurrency } from '../common/exchange-rates'
 import { settingValue } from '../settings/values'
 import { setReceiptCosts } from '../stock'
 import { stockLines, stockTransactions } from '../stock/tables'
@@ -58,7 +59,8 @@ export const faultsOfBilling = async (context: Context, invoice: InvoiceRow, lin
 const landedCosts = async (context: Context, invoice: InvoiceRow) => {
   const { settlement } = invoice
   const settled = settlement ? (settlement.shipping_cost + settlement.other_cost) * settlement.currency_rate : 0
-  const lines = landedLines({ ...invoice, items: await invoiceKind.lines.stored(context, invoice.id) }, settled)
+  const items = await invoiceKind.lines.stored(context, invoice.id)
+  const lines = landedLines({ ...invoice, items }, await baseCurrency(context), settled)
   const costs = new Map<number, number>()
   for (const { item_id, quantity } of lines) {
     const ofItem = lines.filter(line => line.item_id === item_id)

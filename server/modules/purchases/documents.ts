@@ -15,6 +15,7 @@ import type { AnyRecordType, RecordType } from '../../core/record'
 import { notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { byTextOf, during, resource, type ResourceOptions } from '../../core/resource'
 import { updateRow } from '../../core/rows'
+import { baseCurrency } from '../common/exchange-rates'
 import { credit, debit, holdBooks } from '../books'
 import { documentRate } from '../common/exchange-rates'
 import { attachFiles } from '../files/record'
@@ -82,7 +83,8 @@ export const postingOf = (document: DocumentRow) => {
 /** A document's goods, for notes that are created from it. A canceled document allows no notes. */
 export const goodsOf = async (context: Context, kind: Kind, moves: StockSource['moves'], document?: DocumentRow) => {
   if (!document || document.canceled_at) return
-  const lines = landedLines({ ...document, items: await kind.lines.stored(context, document.id) })
+  const items = await kind.lines.stored(context, document.id)
+  const lines = landedLines({ ...document, items }, await baseCurrency(context))
   return {
     moves,
     party_id: document.supplier_id,
