@@ -3,7 +3,7 @@ import { sql } from 'drizzle-orm'
 import { expect } from 'vitest'
 import { asOwner } from '../core/callers'
 import type { Context } from '../core/context'
-import { none, rowsOf, type Invariant } from './proof'
+import { freeMoney, none, rowsOf, type Invariant } from './proof'
 import { proofs } from './proofs'
 
 export { rowsOf }
@@ -21,19 +21,16 @@ const invariants: Record<string, Invariant> = {
   'the account of a customer is, in each currency, what he owes': none(sql`
     with parties as (
       select id as account, targetable_id as customer from accounts where targetable_type = ${modelClass.customer}
-    ), owed as (${owed}), free as (
-      -- Foreign money that names no document may count in another currency.
-      select source_type, source_id from journals join journal_lines on journal_id = journals.id where on_account
-    ), parts (customer, currency, amount) as (
+    ), owed as (${owed}), parts (customer, currency, amount) as (
       select customer, line.currency_code, credit - debit from journal_lines line join parties on account = account_id
       join journals on journals.id = journal_id where kind <> 'opening_balance' and not on_account
       union all select customer_id, currency, amount from owed
       union all select customer, currency,
         (select coalesce(sum(amount - discount), 0) from scheduled_payments where revenue_id = revenues.id) - amount
       from revenues join parties on account = ga_account_id
-      where canceled_at is null and (${modelClass.gfRevenue}, revenues.id) not in (table free)
+      where canceled_at is null and (${modelClass.gfRevenue}, revenues.id) not in ${freeMoney}
       union all select customer, currency, amount from expenses join parties on account = ga_account_id
-      where canceled_at is null and (${modelClass.gfExpense}, expenses.id) not in (table free)
+      where canceled_at is null and (${modelClass.gfExpense}, expenses.id) not in ${freeMoney}
     )
     select customer, currency, sum(amount) from parts where customer in (select customer_id from owed)
     group by 1, 2 having sum(amount) <> 0`),

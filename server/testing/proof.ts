@@ -109,6 +109,10 @@ export const automaticBalance = (role: string, source = sql`true`) => sql`(
   join journals on journals.id = journal_id and kind is not null and ${source}
   where account_id = (select id from accounts where role = ${role}))`
 
+/** SQL for the sources of foreign money that names no document. On its account it may count in another currency. */
+export const freeMoney = sql`(
+  select source_type, source_id from journals join journal_lines on journal_id = journals.id where on_account)`
+
 /** SQL for the company's currency. */
 export const baseCode = sql`(select coalesce(
   (select nullif(value #>> '{}', '') from settings where "group" = 'general' and key = 'app_currency'), 'EGP'))`

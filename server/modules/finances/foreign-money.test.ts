@@ -1,4 +1,5 @@
 import { modelClass } from '@contract/models'
+import { and, eq, sql } from 'drizzle-orm'
 import { expect, onTestFinished, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { workingBranch } from '../../core/branch-numbers'
@@ -6,8 +7,10 @@ import { expectSoundBooks, trialBalance } from '../../testing/books'
 import { changeDocument, newDocument } from '../../testing/payables'
 import { company } from '../../testing/suite'
 import { accountOf, findAccount, statementOf } from '../books'
+import { journalLines, journals } from '../books/tables'
 import { customers } from '../customers/tables'
 import { collect } from '../payments'
+import { bookOlderMoney } from '../payments/older-money'
 
 const rates = 'modules/common/resources/currency-exchange-rates'
 const [revenues, expenses] = ['revenues', 'expenses'].map(name => `modules/general-finances/${name}`)
@@ -123,6 +126,27 @@ test('a payment keeps the currency in which it counts, and what its day made of 
   expect((await owes()).lines).toEqual([1000, -1000, 1000])
   await owner.post(`${revenues}/cancel/${id}`)
   expect(await owes()).toMatchObject({ own: 2000, base: 80_000 })
+})
+
+test('what an older version has booked in the currency paid is booked once more', async () => {
+  const here = await trade()
+  await here.invoice(1000, 'USD', january)
+  await here.receive(20_000, 'EGP', february)
+  await here.receive(100, 'USD', march)
+  const now = await here.owes()
+  expect(now).toMatchObject({ own: 400, base: 12_000 })
+  await asOwner(here, async ({ db }) => {
+    await db.delete(journals).where(eq(journals.kind, 'exchange_difference'))
+    const { currency_debit: debit, currency_credit: credit } = journalLines
+    await db
+      .update(journalLines)
+      .set({ currency_code: 'EGP', currency_rate: 1, debit: sql`${debit}`, credit: sql`${credit}` })
+      .where(and(eq(journalLines.on_account, true), eq(credit, 20_000)))
+    await db.update(journalLines).set({ on_account: false })
+  })
+  expect(await here.owes()).not.toMatchObject({ own: 400 })
+  await asOwner(here, bookOlderMoney)
+  expect(await here.owes()).toEqual(now)
 })
 
 test('a guest and a lender who get their dollars back are owed nothing', async () => {

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
-import { automaticBalance, defineProof, none, repostsAlike } from '../../testing/proof'
+import { automaticBalance, defineProof, freeMoney, none, repostsAlike } from '../../testing/proof'
 import { postInvoice } from './invoices'
 import { postReturn } from './returns'
 import { purchaseInvoices, purchaseReturns } from './tables'
@@ -26,13 +26,15 @@ export default defineProof({
     select supplier_id, currency from (
       select targetable_id as supplier_id, currency_code as currency, debit - credit as amount
       from journal_lines join ${supplierAccounts} on owned.id = account_id
-        join journals on journals.id = journal_id and kind is not null
+        join journals on journals.id = journal_id and kind is not null and not on_account
       union all select supplier_id, currency, total - ${paidForPurchase} from ${published('pms_invoices')}
       union all select supplier_id, currency, -total from ${published('pms_bounce_invoices')}
       union all select targetable_id, currency, -amount
-        from expenses join ${supplierAccounts} on owned.id = ga_account_id where canceled_at is null
+        from expenses join ${supplierAccounts} on owned.id = ga_account_id
+        where canceled_at is null and (${modelClass.gfExpense}, expenses.id) not in ${freeMoney}
       union all select targetable_id, currency, amount
-        from revenues join ${supplierAccounts} on owned.id = ga_account_id where canceled_at is null
+        from revenues join ${supplierAccounts} on owned.id = ga_account_id
+        where canceled_at is null and (${modelClass.gfRevenue}, revenues.id) not in ${freeMoney}
       union all select targetable_id, currency, -amount
         from payments join ${supplierAccounts} on owned.id = ga_account_id where payable_type <> ${modelClass.pmsInvoice}
     ) parts group by 1, 2 having sum(amount) <> 0`),
