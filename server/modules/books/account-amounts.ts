@@ -1,7 +1,6 @@
 import { minorUnits } from '@contract/money'
 import { and, eq, ne, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { baseCurrency } from '../common/exchange-rates'
 import { rateAt } from './currency'
 import { exchangeKind } from './exchange-journals'
 import { nothing, together, worthBeside, type Money } from './foreign-worth'

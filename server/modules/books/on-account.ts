@@ -1,5 +1,5 @@
 import { roundMoney } from '@contract/money'
-import { and, eq, sql } from 'drizzle-orm'
+import { and, desc, eq, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { baseCurrency } from '../common/exchange-rates'
 import { isWallet, type AccountRow, type Reference } from './accounts'
@@ -20,6 +20,8 @@ interface Received {
   date: Date
   /** For money that goes out. */
   isPaidOut?: boolean
+  /** The currency is chosen again. */
+  isAnew?: boolean
 }
 
 /** Whether foreign money plays a part on this account, so that money which names no document is booked apart there. */
@@ -35,10 +37,8 @@ export const hasOwnWorth = async (context: Context, account: AccountRow, currenc
  */
 export const onAccount = async (context: Context, received: Received): Promise<Line> => {
   const { db } = context
-  const { source, kind, account, amount, currency, base, date, isPaidOut } = received
+  const { source, kind, account, amount, currency, base, date, isPaidOut, isAnew } = received
   const line = credit(account.id, amount, { base, on_account: true })
-  const own = account.currency
-  if (!own || own === currency) return line
 
   const { currency_code, currency_rate } = journalLines
   const isItsOwn = and(eq(journals.source_type, source.type), eq(journals.source_id, source.id))
@@ -50,27 +50,31 @@ export const onAccount = async (context: Context, received: Received): Promise<L
       and(
         isItsOwn,
         eq(journals.kind, kind),
+        eq(journals.currency, currency),
         eq(journalLines.account_id, account.id),
-        eq(journalLines.on_account, true),
       ),
     )
-  if (stored?.currency === currency) return line
-  if (stored?.currency !== own) {
-    const owed = sql`coalesce(sum(${journalLines.debit} - ${journalLines.credit}), 0)`.mapWith(Number)
-    const [{ balance }] = await db
-      .select({ balance: owed })
+    .orderBy(desc(journalLines.on_account))
+    .limit(1)
+  const isOwedIn = async () => {
+    const balance = sql`coalesce(sum(${journalLines.debit} - ${journalLines.credit}), 0)`.mapWith(Number)
+    const [owed] = await db
+      .select({ balance })
       .from(journalLines)
       .innerJoin(journals, eq(journals.id, journalLines.journal_id))
       .where(and(eq(journalLines.account_id, account.id), eq(currency_code, currency), sql`(${isItsOwn}) is not true`))
-    if ((isPaidOut ? -balance : balance) >= amount) return line
+    return (isPaidOut ? -owed.balance : owed.balance) >= amount
   }
+  const own = account.currency ?? currency
+  const chosen = (isAnew ? undefined : stored?.currency) ?? (own === currency || (await isOwedIn()) ? currency : own)
+  if (chosen === currency) return line
   const companys = await baseCurrency(context)
-  if (own === companys) return credit(account.id, base, { base, currency: own, on_account: true })
-  const stands = stored?.currency === own && stored.date.getTime() === date.getTime()
+  if (chosen === companys) return credit(account.id, base, { base, currency: chosen, on_account: true })
+  const stands = stored?.currency === chosen && stored.date.getTime() === date.getTime()
   const day = sql`${date.toISOString()}::timestamptz`
   const [{ rate }] = stands
     ? [stored]
-    : await db.select({ rate: sql`${rateAt(own, companys, day)}`.mapWith(Number) }).from(sql`(select) here`)
+    : await db.select({ rate: sql`${rateAt(chosen, companys, day)}`.mapWith(Number) }).from(sql`(select) here`)
   // Without any rate, the whole account is kept in the company's currency.
-  return rate ? { ...line, credit: roundMoney(base / rate, own), currency: own, rate } : line
+  return rate ? { ...line, credit: roundMoney(base / rate, chosen), currency: chosen, rate } : line
 }

@@ -144,7 +144,7 @@ const paidByIt = async ({ db }: Context, row: FlowRow) => {
 }
 
 /** The lines of a revenue or expense on its account, as credits. What has paid no document stands apart. */
-const onItsAccount = async (context: Context, flow: Flow, row: FlowRow) => {
+const onItsAccount = async (context: Context, flow: Flow, row: FlowRow, isAnew: boolean) => {
   const { id, amount, currency, currency_rate: rate, ga_account_id: account_id, paid_at: date, shares: centers } = row
   const account = await books.findAccount(context, account_id)
   const isApart = await books.hasOwnWorth(context, account, currency)
@@ -155,12 +155,13 @@ const onItsAccount = async (context: Context, flow: Flow, row: FlowRow) => {
     const companys = await baseCurrency(context)
     const base = roundMoney(roundMoney(amount * rate, companys) - roundMoney(paid * rate, companys), companys)
     const money = { source: { type: flow.type, id }, kind: flow.kind, account, amount: left, currency, base, date }
-    lines.push({ ...(await books.onAccount(context, { ...money, isPaidOut: flow === outgoing })), centers })
+    lines.push({ ...(await books.onAccount(context, { ...money, isPaidOut: flow === outgoing, isAnew })), centers })
   }
   return lines
 }
 
-export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
+/** With `isAnew`, the currency in which money counts on its account is chosen again. */
+export const postFlow = async (context: Context, flow: Flow, row: FlowRow, isAnew = false) => {
   const source = { type: flow.type, id: row.id }
   if (row.canceled_at) return books.unpostJournal(context, source)
   const { amount, branch_id, currency, currency_rate: rate, paid_at, collected_at } = row
@@ -172,7 +173,7 @@ export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
     branch_id,
     currency,
     rate,
-    lines: flow.turn([debit(money, amount), ...(await onItsAccount(context, flow, row))]),
+    lines: flow.turn([debit(money, amount), ...(await onItsAccount(context, flow, row, isAnew))]),
   })
   await books.postJournal(context, source, 'check_collection', {
     date: collected_at && collected_at > paid_at ? collected_at : paid_at,

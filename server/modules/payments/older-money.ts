@@ -1,7 +1,16 @@
 import { and, eq, isNull, ne, or } from 'drizzle-orm'
-import { among } from '../../core/columns'
+import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { areFollowed, bookExchangeDifferences, holdBooks, isWallet, type AccountRow } from '../books'
+import { onRecordEvent } from '../../core/events'
+import {
+  areFollowed,
+  bookExchangeDifferences,
+  existingAccount,
+  holdBooks,
+  isWallet,
+  ownsAccounts,
+  type AccountRow,
+} from '../books'
 import { accounts, journalLines, journals } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { incoming, outgoing, postFlow } from './flows'
@@ -58,6 +67,23 @@ export const bookOlderMoney = async (context: Context) => {
     again.push(...money.filter(one => !stays(one)).map(one => ({ ...one, flow })))
   }
   again.sort((a, b) => a.row.paid_at.getTime() - b.row.paid_at.getTime())
-  for (const { flow, row } of again) await postFlow(context, flow, row)
+  for (const { flow, row } of again) await postFlow(context, flow, row, true)
   await bookExchangeDifferences(context)
 }
+
+// Whoever gets another currency has his money on account booked as if he had always had it.
+onRecordEvent(async (context, { name, table, record, changes }) => {
+  const type = kindOf(table)
+  if (name !== 'updated' || !changes.currency || !ownsAccounts(type)) return
+  const account = await existingAccount(context, { type, id: record.id })
+  if (!account || isWallet(account)) return
+  for (const flow of [incoming, outgoing]) {
+    const { canceled_at, ga_account_id, paid_at, id } = flow.table
+    const rows: (RevenueRow | ExpenseRow)[] = await context.db
+      .select()
+      .from(flow.table)
+      .where(and(eq(ga_account_id, account.id), isNull(canceled_at)))
+      .orderBy(paid_at, id)
+    for (const row of rows) await postFlow(context, flow, row, true)
+  }
+})
