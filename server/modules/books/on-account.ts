@@ -47,12 +47,7 @@ export const onAccount = async (context: Context, received: Received): Promise<L
     .from(journalLines)
     .innerJoin(journals, eq(journals.id, journalLines.journal_id))
     .where(
-      and(
-        isItsOwn,
-        eq(journals.kind, kind),
-        eq(journals.currency, currency),
-        eq(journalLines.account_id, account.id),
-      ),
+      and(isItsOwn, eq(journals.kind, kind), eq(journals.currency, currency), eq(journalLines.account_id, account.id)),
     )
     .orderBy(desc(journalLines.on_account))
     .limit(1)
