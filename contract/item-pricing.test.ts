@@ -14,6 +14,11 @@ test.each<[string, Partial<ItemPricingRule>, number | undefined, number, number]
   expect(repriced(item, whole, 'EGP', category)).toEqual({ current, next })
 })
 
+test('a price has the decimals of its currency', () => {
+  const tenth: ItemPricingRule = { fund: 'self', target: 'price', type: 'multiply', amount: 0.1 }
+  expect(['JPY', 'EGP', 'KWD'].map(currency => repriced(item, tenth, currency, 1).next)).toEqual([1, 1.01, 1.005])
+})
+
 test('a customer pays the price of his category, else the base price', () => {
   expect([1, 2, null].map(category => priceFor(item, category))).toEqual([10.05, 80, 80])
 })
