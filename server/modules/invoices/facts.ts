@@ -10,7 +10,7 @@ import { items } from '../items/tables'
 import { isPast, paidStatus, stillOwed } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
-import { byNumber, due, dueAt, inBase, isLive, isReturned, isSale, paid as paidOnOne } from './sums'
+import { byNumber, due, dueAt, inBase, isLive, isReturned, isSale, net, paid as paidOnOne } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
 
 // The facts for the invoices' reports. Never add them to the facts about orders. Amounts are in the company's currency.
@@ -110,7 +110,6 @@ interface DocumentOptions extends FactOptions {
 
 /** One row for each published invoice, return and credit note. Returns are above zero. */
 export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
-  const net = sql`(${invoices.subtotal} - ${invoices.total_discount_amount})`
   const counted = options.withQuotations ? isLive : sql`(${isSale} or ${isReturned})`
   return fact(
     options.as ?? 'invoiced',
@@ -162,7 +161,7 @@ export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
       /** The quantity sold or returned. Use `is_sale` to distinguish the two. */
       quantity_moved: lines.quantity,
       net_moved: lines.net_amount,
-      cost_moved: sql`(${lines.cost} * ${lines.quantity})`,
+      cost_moved: sql`round(${lines.cost} * ${lines.quantity}, 4)`,
       tax: only(isSale, lines.net_tax),
       tax_rate: only(sql`${invoices.tax_type} <> 'no'`, sql`round(${lines.tax_value}, 4)`),
     },

@@ -1,6 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import './accounting'
-import './returned-orders'
+import './billed-orders'
 import formData from './form-data'
 import invoices from './invoices'
 import reports from './reports'
