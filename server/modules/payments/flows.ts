@@ -130,9 +130,13 @@ export const flowValues = async (context: Context, flow: Flow, values: FlowValue
   }
 }
 
+/** An order is no debt yet, so what settles it without money is booked with its invoice. */
+const awaitsInvoice = (flow: Flow, row: FlowRow) =>
+  'payable_type' in row && row.payable_type === modelClass.salesOrder && flow.withoutMoney[row.method] !== undefined
+
 export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
   const source = { type: flow.type, id: row.id }
-  if (row.canceled_at) return books.unpostJournal(context, source)
+  if (row.canceled_at || awaitsInvoice(flow, row)) return books.unpostJournal(context, source)
   const { amount, branch_id, currency, currency_rate: rate, paid_at, collected_at } = row
   const wallet = walletOf(row)
   const money = flow.withoutMoney[row.method] ?? (row.check_status === 'under_collect' ? flow.checks : wallet)

@@ -100,9 +100,15 @@ export const amountOf = (rows: { amount: number }[], currency: string) =>
     currency,
   )
 
-/** What is left to pay after these payments. Below zero, the customer or supplier has paid too much. */
-export const dueAfter = ({ total, returns = [], currency }: Payable, paid: { amount: number }[]) =>
-  sumMoney([total, -sumMoney(returns, currency), -amountOf(paid, currency)], currency)
+/**
+ * What is left to pay after these payments. Below zero, the customer or supplier has paid too much. Without `unearned`,
+ * all that settled the document counts, also what nobody gives back.
+ */
+export const dueAfter = ({ total, returns = [], currency }: Payable, paid: { amount: number; unearned?: number }[]) =>
+  sumMoney(
+    [total, -sumMoney(returns, currency), ...paid.flatMap(({ amount, unearned = 0 }) => [-amount, unearned])],
+    currency,
+  )
 
 const told = (amount: number, currency: string) => `${amount.toLocaleString('en')} ${currency}`
 
@@ -125,18 +131,19 @@ export const worthsAt = (amounts: number[], rate: number, base: string) => {
 
 // SQL for lists and reports. Write columns of the outer query with their table: sql`invoices.id`.
 
-const sumOf = (table: SQLWrapper, where: SQLWrapper) =>
-  sql<number>`(select coalesce(sum(part.amount), 0) from ${table} part where ${where})`
+const sumOf = (table: SQLWrapper, where: SQLWrapper, amount = sql`part.amount`) =>
+  sql<number>`(select coalesce(sum(${amount}), 0) from ${table} part where ${where})`
+const earned = sql`part.amount - part.unearned`
 
 const partOf = (type: string, id: SQLWrapper) => sql`part.payable_type = ${type} and part.payable_id = ${id}`
 
 /** How much a customer has paid for a document, including discounts, in its currency. */
 export const paidOn = (type: string, id: SQLWrapper) =>
-  sumOf(scheduledPayments, sql`${partOf(type, id)} and part.status = 'completed'`)
+  sumOf(scheduledPayments, sql`${partOf(type, id)} and part.status = 'completed'`, earned)
 
 /** How much a customer has paid for an order and its invoice together. */
 export const paidOnOrder = (id: SQLWrapper) =>
-  sumOf(scheduledPayments, sql`part.order_id = ${id} and part.status = 'completed'`)
+  sumOf(scheduledPayments, sql`part.order_id = ${id} and part.status = 'completed'`, earned)
 
 /** How much the company has paid for a document, in its currency. */
 export const paidOutOn = (type: string, id: SQLWrapper) => sumOf(payments, partOf(type, id))

@@ -133,6 +133,8 @@ export const scheduledPayments = table(
      */
     amount: money().notNull(),
     discount: money().notNull().default(0),
+    /** What of it was settled without money, and fell away when the goods came back. */
+    unearned: money().notNull().default(0),
     currency: text().notNull(),
     currency_rate: numericRate().notNull(),
     method: text({ enum: paymentMethods }).notNull().default('cash'),

@@ -1,4 +1,3 @@
-import { modelClass } from '@contract/models'
 import { movesMoney, paymentMethods } from '@contract/payments'
 import { and, getTableColumns, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
@@ -10,7 +9,7 @@ import { customerDimensions, ofCustomer, ofTags } from '../customers'
 import { customers } from '../customers/tables'
 import { ofItem } from '../items'
 import { items } from '../items/tables'
-import { isPast, paidOn, stillOwed } from '../payments'
+import { isPast, stillOwed } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { salesOrderItems, salesOrders as orders } from './tables'
 
@@ -70,7 +69,8 @@ export const isOfSale = sql`(coalesce(${parts.invoice_id}, 0) = coalesce(${order
 const money = sql`(case when ${parts.method} in ${paymentMethods.filter(method => !movesMoney(method))} then 0
   else ${parts.amount} - ${parts.discount} end)`
 
-const discount = sql`(case when ${parts.method} = 'earned_discount' then ${parts.amount} else ${parts.discount} end)`
+const discount = sql`(case when ${parts.method} = 'deduction_taxes' then 0
+  else case when ${parts.method} = 'earned_discount' then ${parts.amount} else ${parts.discount} end - ${parts.unearned} end)`
 
 export const withReturns = (scope: ReportScope) =>
   sql`left join (${billing().returns(scope)}) back on back.order_id = ${orders.id}`
@@ -290,7 +290,7 @@ const saleColumns = (scope: ReportScope, { share, net, tax, cost, gone }: Counte
     profit: unlessReturned(sql`(${net} - ${cost})`, sql`(${gone.net} - ${gone.cost})`),
     /** These five are as of today, whenever the money was received. */
     paid: part(inWorth(paid)),
-    payment_discount: part(inWorth(sql`coalesce(plan.discount * ${stays(sql`plan.paid`)}, 0)`)),
+    payment_discount: part(inWorth(sql`coalesce(plan.discount, 0)`)),
     collection: part(inWorth(sql`coalesce(plan.money * ${stays(sql`plan.paid`)}, 0)`)),
     due: owedPart(due),
     overdue: owedPart(overdue(scope)),
@@ -345,8 +345,8 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { byS
     sql`(case when ${counted} then ${partOf(inWorth(amount), share)} else 0 end)`
   const counts = completed ? sql`true` : isPaid
   // Few orders have returns, so it is asked for each of their payments what else was paid.
-  const kept = (amount: SQLWrapper) =>
-    part(sql`${amount} * ${stays(paidOn(modelClass.invoice, parts.invoice_id))}`, sql`${counts} and ${isOfSale}`)
+  const paidInAll = sql`(select sum(other.amount) from ${parts} other
+    where other.invoice_id = ${parts.invoice_id} and other.status = 'completed')`
   return {
     ...orderDimensions,
     ...factDates(scope, completed ? parts.completed_at : sql`coalesce(${parts.completed_at}, ${parts.pay_at})`),
@@ -365,8 +365,8 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { byS
     /** The paid or still owed amount. The next four are 0 while the installment is pending. */
     amount: part(asked),
     paid: part(parts.amount, counts),
-    payment_discount: kept(discount),
-    collection: kept(money),
+    payment_discount: part(discount, sql`${counts} and ${isOfSale}`),
+    collection: part(sql`${money} * ${stays(paidInAll)}`, sql`${counts} and ${isOfSale}`),
     /** Money that nobody has confirmed, also if it was given back since. */
     unconfirmed: part(money, sql`${counts} and ${parts.confirmed_at} is null`),
   }
