@@ -13,8 +13,8 @@ const totals = sql`
   from ${invoices}`
 
 const lines = sql`
-  select tenant_id, invoice_id, true, position, item_id, name, quantity, net_amount, net_tax, round(cost * quantity, 4), commission,
-    null::numeric, id
+  select tenant_id, id, order_id, invoice_id, position, item_id, name, quantity, net_amount, net_tax, round(cost * quantity, 4),
+    commission, null::numeric
   from ${invoiceItems}`
 
 /** Follows the invoices in a query: those that take something back of an order. */
@@ -39,8 +39,9 @@ const returnedLines = (scope: ReportScope, invoice = sql`sale.id`) => {
   const own = (column: string) => sql`coalesce(${sql.raw(`goods_${column}`)} * part, 0)`
   const spread = (column: string) =>
     sql`${own(column)} + (${sql.raw(column)} - sum(${own(column)}) over (partition by sale_id)) * share as ${sql.raw(column)}`
+  // Each line has one row. Saying so lets the database leave out the returns where no report asks for them.
   return sql`
-    select line_id, ${sql.join(['total', 'tax', 'net', 'cost'].map(spread), sql`, `)}
+    select distinct on (line_id) line_id, ${sql.join(['total', 'tax', 'net', 'cost'].map(spread), sql`, `)}
     from (
       select line.id as line_id, sale_id, total, tax, net, cost_in_all as cost, ${partOf(sql`sale_id`)} as share,
         ${partOf(sql`sale_id, ${goods}`)} as part, ${goods} as goods

@@ -112,7 +112,7 @@ const giveCommissions = async ({ db }: Context, invoice: InvoiceRow, lines: Invo
   for (const line of lines) {
     const item = earning.includes(line) && catalog.find(({ id }) => id === line.item_id)
     const own = ordered.filter(({ item_id }) => item_id === line.item_id)
-    line.commission = 0
+    Object.assign(line, { order_id: sales_order_id, commission: 0 })
     if (!item) continue
     const unit = commissionOn(
       { ...item, commission_rate: 1 },

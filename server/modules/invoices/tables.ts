@@ -155,6 +155,11 @@ export const invoiceItems = table(
   'invoice_items',
   {
     invoice_id: ref(() => invoices, 'cascade').notNull(),
+    /** The order of its invoice. Reports look for the lines of orders here, too. */
+    order_id: olderRows(
+      ref(() => salesOrders, 'set null'),
+      sql`(select sales_order_id from invoices where invoices.tenant_id = invoice_items.tenant_id and invoices.id = invoice_id)`,
+    ),
     position: integer().notNull(),
     item_id: ref(() => items),
     name: text().notNull().default(''),

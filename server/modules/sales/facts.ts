@@ -2,7 +2,7 @@ import { movesMoney, paymentMethods } from '@contract/payments'
 import { and, getTableColumns, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { endOfDay, localTime, now } from '../../core/dates'
-import { chosenAs, fact, factDates, factFilters } from '../../core/facts'
+import { chosenAs, fact, factDates, factFilters, namedColumns } from '../../core/facts'
 import { provided } from '../../core/provided'
 import type { ReportScope } from '../../core/report-scope'
 import { customerDimensions, ofCustomer, ofTags } from '../customers'
@@ -32,25 +32,25 @@ interface Billing {
 export const billing = provided<Billing>('what invoices say of orders')
 
 const isPaid = sql`${parts.status} = 'completed'`
-const billed = (name: string) => sql`billed.${sql.identifier(name)}`
-const orInvoiced = (ordered: SQLWrapper, name: string) =>
-  sql`(case when ${orders.invoice_id} is null then ${ordered} else ${billed(name)} end)`
 
 /** The table of orders, with the amounts of their invoices in place of what was ordered. */
 export const soldOrders = (scope: ReportScope) => {
   const { context } = scope
-  const dueOn = localTime(context, sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`)
+  const billed = (name: string) => sql`billed.${sql.identifier(name)}`
+  const orBilled = (ordered: SQLWrapper, amount: SQLWrapper) =>
+    sql`(case when ${orders.invoice_id} is null then ${ordered} else ${amount} end)`
   const columns: Record<string, SQLWrapper> = {
     ...getTableColumns(orders),
-    net: orInvoiced(sql`(${orders.sales} - ${orders.tax_total} + ${orders.extra_tax_amount})`, 'net'),
-    total_cost: sql`(case when ${orders.invoice_id} is null then ${orders.total_cost} else ${billed('total_cost')} + ${orders.extra_cost} end)`,
-    due_on: sql`(case when ${orders.invoice_id} is null then ${dueOn}::date
-      else coalesce(${billed('due_date')}, ${localTime(context, billed('invoice_date'))}::date) end)`,
+    net: orBilled(sql`${orders.sales} - ${orders.tax_total} + ${orders.extra_tax_amount}`, billed('net')),
+    total_cost: orBilled(orders.total_cost, sql`${billed('total_cost')} + ${orders.extra_cost}`),
+    due_on: orBilled(
+      sql`${localTime(context, sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`)}::date`,
+      sql`coalesce(${billed('due_date')}, ${localTime(context, billed('invoice_date'))}::date)`,
+    ),
   }
   for (const name of ['sales', 'currency_sales', 'currency_rate', 'tax_total', 'discount_total'] as const)
-    columns[name] = orInvoiced(orders[name], name)
-  const named = Object.entries(columns).map(([name, value]) => sql`${value} as ${sql.identifier(name)}`)
-  return sql`(select ${sql.join(named, sql`, `)} from ${orders}
+    columns[name] = orBilled(orders[name], billed(name))
+  return sql`(select ${namedColumns(columns)} from ${orders}
     left join (${billing().invoices}) billed on billed.id = ${orders.invoice_id} and billed.tenant_id = ${context.tenant.id}) sales_orders`
 }
 const [net, dueOn] = [sql`sales_orders.net`, sql`sales_orders.due_on`]
@@ -63,7 +63,7 @@ const inWorth = (amount: SQLWrapper) => sql`(case when ${orders.currency_rate} =
   else coalesce(round((${amount}) * ${orders.sales} / nullif(${orders.currency_sales}, 0), 10), 0) end)`
 
 /** The payments of an invoiced order are those of its invoice. What that had no room for is the customer's credit. */
-export const isOfSale = sql`(coalesce(${parts.invoice_id}, 0) = coalesce(${orders.invoice_id}, 0))`
+export const isOfSale = sql`(${parts.invoice_id} is not distinct from ${orders.invoice_id})`
 
 /** Discounts and withheld taxes settle a debt without money. */
 const money = sql`(case when ${parts.method} in ${paymentMethods.filter(method => !movesMoney(method))} then 0
@@ -110,17 +110,17 @@ const asked = sql`(case when ${isPaid} then ${parts.amount} when not ${isOfSale}
 const left = sql`greatest(0, ${kept} - ${paid})`
 const due = inWorth(left)
 
-/** What was paid for goods that came back was not earned. This is the part of the payments that stays. */
-const stays = (paid: SQLWrapper) =>
-  sql`(case when back.order_id is null then 1 else least(1, greatest(0, ${kept}) / nullif(${paid}, 0)) end)`
+/** Money that was paid for goods that came back was not earned. */
+const staying = (amount: SQLWrapper, paid: SQLWrapper) =>
+  sql`(case when back.order_id is null then ${amount} else ${amount} * least(1, greatest(0, ${kept}) / nullif(${paid}, 0)) end)`
 
 /** An order becomes overdue when its last payment date, or else its own day, has ended on the caller's clock. */
 const dueAt = ({ context }: ReportScope) => endOfDay(context, dueOn)
 
 /** What no installment asks for is due on the order's own day. */
 const overdue = (scope: ReportScope) =>
-  inWorth(sql`least(${left}, coalesce(plan.past, 0) + case when ${dueAt(scope)} < ${now(scope.context).toISOString()}::timestamptz
-    then greatest(0, ${left} - coalesce(plan.planned, 0)) else 0 end)`)
+  inWorth(sql`case when ${left} = 0 then 0 else least(${left}, coalesce(plan.past, 0) + case when ${left} <= coalesce(plan.planned, 0) then 0
+    when ${dueAt(scope)} < ${now(scope.context).toISOString()}::timestamptz then ${left} - coalesce(plan.planned, 0) else 0 end) end`)
 
 /** Filters orders and invoices by whether something is due, and by how many payments are completed. */
 export const ofPlan = (scope: ReportScope, due: SQL, completed: SQL) =>
@@ -182,17 +182,28 @@ const orderDimensions = {
 }
 
 const line = (name: string) => sql`line.${sql.identifier(name)}`
+const withCustomer = sql`left join ${customers} on ${customers.id} = ${orders.customer_id}`
 
-/** The lines of all orders, and of all invoices, which take their place. */
+/** The lines of all orders, and of all invoices for orders. */
 const allLines = () => sql`(
-  select tenant_id, order_id as document_id, false as is_billed, position, item_id, name, quantity, net_amount, net_tax,
-    round(cost * quantity, 4) as cost, commission, share, 0 as id
+  select tenant_id, id, order_id, null::int as invoice_id, position, item_id, name, quantity, net_amount, net_tax,
+    round(cost * quantity, 4) as cost, commission, share
   from ${salesOrderItems} union all ${billing().lines}) line`
-const isOfDocument = sql`line.document_id = coalesce(${orders.invoice_id}, ${orders.id}) and line.is_billed = (${orders.invoice_id} is not null)`
+/** An invoiced order has sold what its invoice says. */
+const isSold = sql`line.order_id = ${orders.id}
+  and case when ${orders.invoice_id} is null then line.invoice_id is null else line.invoice_id = ${orders.invoice_id} end`
 
-/** A line's part of what includes tax, as the total, its payments and what is due. */
-const share = sql`(case when not line.is_billed then line.share
+/**
+ * A line's part of what includes tax, as the total, its payments and what is due. If an invoice charges nothing but
+ * shipping, that stands with its first line.
+ */
+const share = sql`(case when line.invoice_id is null then line.share
   else coalesce((line.net_amount + line.net_tax) / nullif(${net} + ${orders.tax_total}, 0), (line.position = 0)::int) end)`
+
+const withLines = (scope: ReportScope) => sql`
+  join ${allLines()} on ${isSold} and line.tenant_id = ${scope.context.tenant.id}
+  left join ${items} on ${items.id} = line.item_id
+  left join (${billing().returnedLines(scope)}) gone on gone.line_id = line.id and line.invoice_id is not null`
 
 const lineDimensions = {
   item_id: line('item_id'),
@@ -200,13 +211,6 @@ const lineDimensions = {
   item_category_id: items.category_id,
   share,
 }
-
-const withCustomer = sql`left join ${customers} on ${customers.id} = ${orders.customer_id}`
-const withLines = (scope: ReportScope) => sql`
-  join ${allLines()} on ${isOfDocument} and line.tenant_id = ${scope.context.tenant.id} left join ${items} on ${items.id} = line.item_id`
-
-const withReturned = (scope: ReportScope) =>
-  sql`left join (${billing().returnedLines(scope)}) gone on gone.line_id = line.id and line.is_billed`
 
 /** Nobody earns a commission on goods that came back. `gone` are the returns of the line. */
 const commission = sql`(line.commission * greatest(0, 1 - coalesce(gone.net / nullif(line.net_amount, 0), 0)))`
@@ -222,7 +226,7 @@ interface Counted {
   gone: ReturnType<typeof returned>
 }
 
-const countedLine: Counted = {
+const countedLine = {
   share,
   net: line('net_amount'),
   tax: line('net_tax'),
@@ -234,20 +238,24 @@ const countedLine: Counted = {
 const countedPart = (scope: ReportScope): Counted & { join: SQL; commission?: SQL } => {
   const wanted = ofItem(scope)
   if (!wanted) {
-    const join = sql`left join (select document_id, is_billed, sum(quantity) as quantity from ${allLines()} group by 1, 2) line on ${isOfDocument}`
+    const join = sql`left join (select order_id, coalesce(invoice_id, 0) as invoice_id, sum(quantity) as quantity from ${allLines()} group by 1, 2) line
+      on line.order_id = ${orders.id} and line.invoice_id = coalesce(${orders.invoice_id}, 0)`
     return { join, net, tax: orders.tax_total, cost: orders.total_cost, gone: back }
   }
   const { gone, ...own } = countedLine
-  const sums = { quantity: line('quantity'), commission, ...own }
-  const named = Object.entries({
-    ...sums,
-    ...Object.fromEntries(Object.entries(gone).map(([name, of]) => [`gone_${name}`, of])),
-  })
-  const added = named.map(([name, amount]) => sql`sum(${amount}) as ${sql.identifier(name)}`)
-  const join = sql`join (select ${orders.id} as order_id, ${sql.join(added, sql`, `)}
-    from ${soldOrders(scope)} ${withLines(scope)} ${withReturned(scope)} where ${wanted} group by 1) line on line.order_id = ${orders.id}`
-  const part = { share: line('share'), net: line('net'), tax: line('tax'), cost: line('cost') }
-  return { ...part, join, commission: line('commission'), gone: returned('line.gone_') }
+  const added: Record<string, SQL> = { ...own, quantity: line('quantity'), commission }
+  for (const [name, amount] of Object.entries(gone)) added[`gone_${name}`] = amount
+  for (const [name, amount] of Object.entries(added)) added[name] = sql`sum(${amount})`
+  return {
+    join: sql`join (select ${orders.id} as order_id, ${namedColumns(added)}
+      from ${soldOrders(scope)} ${withLines(scope)} where ${wanted} group by 1) line on line.order_id = ${orders.id}`,
+    share: line('share'),
+    net: line('net'),
+    tax: line('tax'),
+    cost: line('cost'),
+    commission: line('commission'),
+    gone: returned('line.gone_'),
+  }
 }
 
 /** Without a share, the whole measure. */
@@ -291,7 +299,7 @@ const saleColumns = (scope: ReportScope, { share, net, tax, cost, gone }: Counte
     /** These five are as of today, whenever the money was received. */
     paid: part(inWorth(paid)),
     payment_discount: part(inWorth(sql`coalesce(plan.discount, 0)`)),
-    collection: part(inWorth(sql`coalesce(plan.money * ${stays(sql`plan.paid`)}, 0)`)),
+    collection: part(inWorth(sql`coalesce(${staying(sql`plan.money`, sql`plan.paid`)}, 0)`)),
     due: owedPart(due),
     overdue: owedPart(overdue(scope)),
     overdue_since: sql`(case when plan.past > 0 then plan.past_since else ${dueAt(scope)} end)`,
@@ -305,12 +313,11 @@ const ofSale = (scope: ReportScope, { anyPeriod }: FactOptions) => sql`
 /** One row for each order, approved or not. */
 export const sales = (scope: ReportScope, options: FactOptions = {}) => {
   const { join, commission: ofPart, ...counted } = countedPart(scope)
-  // Targets ask for the orders of a month: those few are looked up, rather than adding up the lines of all.
-  const agreed = sql`(select sum(line.commission) from ${allLines()} where ${isOfDocument})`
-  // Few orders have returns. Their lines are read for each of them.
-  const earned = sql`(case when back.order_id is null then ${agreed} else (
-    select sum(${commission}) from (${billing().returnedLines(scope, sql`${orders.invoice_id}`)}) gone
-    join ${allLines()} on line.id = gone.line_id and line.is_billed) end)`
+  // Targets ask for the orders of a month: those few are looked up, rather than adding up the lines of all. Few orders have
+  // returns, so their lines are read for each of them.
+  const earned = sql`(case when back.order_id is null then (select sum(commission) from ${allLines()} where ${isSold})
+    else (select sum(${commission}) from (${billing().returnedLines(scope, sql`${orders.invoice_id}`)}) gone
+      join (${billing().lines}) line on line.id = gone.line_id) end)`
   return fact(
     options.as ?? 'sales',
     {
@@ -327,7 +334,7 @@ export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
   fact(
     options.as ?? 'sale_lines',
     { ...saleColumns(scope, countedLine), ...lineDimensions, quantity: line('quantity'), commission },
-    sql`${soldOrders(scope)} ${withCustomer} ${withLines(scope)} ${withReturned(scope)} ${withPlan(scope)}
+    sql`${soldOrders(scope)} ${withCustomer} ${withLines(scope)} ${withPlan(scope)}
       where ${ofSale(scope, options)} and ${ofItem(scope) ?? sql`true`}`,
   )
 
@@ -366,7 +373,7 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { byS
     amount: part(asked),
     paid: part(parts.amount, counts),
     payment_discount: part(discount, sql`${counts} and ${isOfSale}`),
-    collection: part(sql`${money} * ${stays(paidInAll)}`, sql`${counts} and ${isOfSale}`),
+    collection: part(staying(money, paidInAll), sql`${counts} and ${isOfSale}`),
     /** Money that nobody has confirmed, also if it was given back since. */
     unconfirmed: part(money, sql`${counts} and ${parts.confirmed_at} is null`),
   }
