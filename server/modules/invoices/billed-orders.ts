@@ -1,5 +1,6 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { ReportScope } from '../../core/report-scope'
+import { scheduledPayments } from '../payments/tables'
 import { billing } from '../sales'
 import { net } from './sums'
 import { invoiceItems, invoices } from './tables'
@@ -24,7 +25,8 @@ const thatReturn = ({ context }: Pick<ReportScope, 'context'>) => sql`
 
 const returns = (scope: Pick<ReportScope, 'context'>) => sql`
   select sale.sales_order_id as order_id, sum(invoices.currency_total) as currency_total, sum(invoices.total) as total,
-    sum(invoices.taxes) as tax, sum(${net}) as net, sum(invoices.total_cost) as cost
+    sum(invoices.taxes) as tax, sum(${net}) as net, sum(invoices.total_cost) as cost,
+    (select sum(amount) from ${scheduledPayments} part where part.invoice_id = max(sale.id) and part.status = 'completed') as paid
   from ${invoices} ${thatReturn(scope)} group by 1`
 
 /**

@@ -29,10 +29,8 @@ export interface Payable {
   worth?: number
   currency: string
   rate: number
-  /**
-   * For reports: the rate that converts an order's total into the company's currency, also if the order is invoiced.
-   */
-  order_rate?: number
+  /** For reports: the rate at which all payments add up to the stored total in the company's currency. */
+  worth_rate?: number
   /** The account that owes it. For a sale without a customer it is "walkIn". */
   account: AccountRef
   branch_id: number

@@ -21,7 +21,10 @@ interface Billing {
   invoices: SQL
   /** Their lines, by `invoice_id`. */
   lines: SQL
-  /** What has come back of orders: rows with `order_id` and `currency_total`; `total`, `tax`, `net` and `cost` are in the company's currency. */
+  /**
+   * What has come back of orders, by `order_id`: `currency_total` and all that was `paid` in their currency; `total`,
+   * `tax`, `net` and `cost` in the company's.
+   */
   returns(scope: Pick<ReportScope, 'context'>): SQL
   /** The same for each line of their invoices, with `line_id`: of all, or of one. */
   returnedLines(scope: ReportScope, invoice?: SQL): SQL
@@ -32,6 +35,7 @@ interface Billing {
 export const billing = provided<Billing>('what invoices say of orders')
 
 const isPaid = sql`${parts.status} = 'completed'`
+const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
 
 /** The table of orders, with the amounts of their invoices in place of what was ordered. */
 export const soldOrders = (scope: ReportScope) => {
@@ -75,14 +79,18 @@ const discount = sql`(case when ${parts.method} = 'deduction_taxes' then 0
 export const withReturns = (scope: ReportScope) =>
   sql`left join (${billing().returns(scope)}) back on back.order_id = ${orders.id}`
 
-/** All payments for each order, whenever they were made, and everything that was returned. In the order's currency. */
+/**
+ * All payments for each order, whenever they were made, and everything that was returned: in the order's currency, but for
+ * `settled`, `discount` and `money`.
+ */
 const withPlan = (scope: ReportScope) => {
   const isLate = sql`not ${isPaid} and ${isPast(parts.pay_at, scope.context)}`
   return sql`left join (
     select ${parts.order_id}, coalesce(${parts.invoice_id}, 0) as invoice_id,
       sum(${parts.amount}) filter (where ${isPaid}) as paid,
-      sum(${discount}) filter (where ${isPaid}) as discount,
-      sum(${money}) filter (where ${isPaid}) as money,
+      sum(${inBase(parts.amount)}) filter (where ${isPaid}) as settled,
+      sum(${inBase(discount)}) filter (where ${isPaid}) as discount,
+      sum(${inBase(money)}) filter (where ${isPaid}) as money,
       sum(${parts.amount}) filter (where not ${isPaid}) as planned,
       sum(${parts.amount}) filter (where ${isLate}) as past,
       min(${parts.pay_at}) filter (where ${isLate}) as past_since,
@@ -111,8 +119,8 @@ const left = sql`greatest(0, ${kept} - ${paid})`
 const due = inWorth(left)
 
 /** Money that was paid for goods that came back was not earned. */
-const staying = (amount: SQLWrapper, paid: SQLWrapper) =>
-  sql`(case when back.order_id is null then ${amount} else ${amount} * least(1, greatest(0, ${kept}) / nullif(${paid}, 0)) end)`
+const staying = (amount: SQLWrapper) =>
+  sql`(case when back.order_id is null then ${amount} else ${amount} * least(1, greatest(0, ${kept}) / nullif(back.paid, 0)) end)`
 
 /** An order becomes overdue when its last payment date, or else its own day, has ended on the caller's clock. */
 const dueAt = ({ context }: ReportScope) => endOfDay(context, dueOn)
@@ -297,9 +305,9 @@ const saleColumns = (scope: ReportScope, { share, net, tax, cost, gone }: Counte
     cost: unlessReturned(cost, gone.cost),
     profit: unlessReturned(sql`(${net} - ${cost})`, sql`(${gone.net} - ${gone.cost})`),
     /** These five are as of today, whenever the money was received. */
-    paid: part(inWorth(paid)),
-    payment_discount: part(inWorth(sql`coalesce(plan.discount, 0)`)),
-    collection: part(inWorth(sql`coalesce(${staying(sql`plan.money`, sql`plan.paid`)}, 0)`)),
+    paid: part(sql`coalesce(plan.settled, 0)`),
+    payment_discount: part(sql`coalesce(plan.discount, 0)`),
+    collection: part(sql`coalesce(${staying(sql`plan.money`)}, 0)`),
     due: owedPart(due),
     overdue: owedPart(overdue(scope)),
     overdue_since: sql`(case when plan.past > 0 then plan.past_since else ${dueAt(scope)} end)`,
@@ -349,11 +357,8 @@ export interface PaymentOptions extends FactOptions {
 
 const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { bySeller, completed }: PaymentOptions) => {
   const part = (amount: SQLWrapper, counted = sql`true`) =>
-    sql`(case when ${counted} then ${partOf(inWorth(amount), share)} else 0 end)`
+    sql`(case when ${counted} then ${partOf(inBase(amount), share)} else 0 end)`
   const counts = completed ? sql`true` : isPaid
-  // Few orders have returns, so it is asked for each of their payments what else was paid.
-  const paidInAll = sql`(select sum(other.amount) from ${parts} other
-    where other.invoice_id = ${parts.invoice_id} and other.status = 'completed')`
   return {
     ...orderDimensions,
     ...factDates(scope, completed ? parts.completed_at : sql`coalesce(${parts.completed_at}, ${parts.pay_at})`),
@@ -373,7 +378,7 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { byS
     amount: part(asked),
     paid: part(parts.amount, counts),
     payment_discount: part(discount, sql`${counts} and ${isOfSale}`),
-    collection: part(staying(money, paidInAll), sql`${counts} and ${isOfSale}`),
+    collection: part(staying(money), sql`${counts} and ${isOfSale}`),
     /** Money that nobody has confirmed, also if it was given back since. */
     unconfirmed: part(money, sql`${counts} and ${parts.confirmed_at} is null`),
   }
