@@ -394,6 +394,9 @@ test('what settles an order without money lowers no debt before there is an invo
   expect(await owed()).toEqual([400, 750, 100])
   await cancel(invoice.id)
   expect(await owed()).toEqual(before)
+  // An invoice for less takes no more than it asks for.
+  await sell({ sales_order_id: order.id, payment_type: 'installment', items: [{ ...items[0], currency_price: 300 }] })
+  expect(await owed()).toEqual([250, 300, 0])
 })
 
 test('a document has one automatic note, which follows it; notes made by hand hold it', async () => {

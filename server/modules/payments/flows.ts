@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
-import { roundMoney, splitMoney, type CostShare } from '@contract/money'
+import { roundMoney, splitMoney, sumMoney, type CostShare } from '@contract/money'
 import type { PaymentMethod } from '@contract/payments'
+import { eq } from 'drizzle-orm'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -9,7 +10,7 @@ import * as books from '../books'
 import { credit, debit, reversed, walletOf, type AccountRef, type Line, type Role, type WalletIds } from '../books'
 import { baseCurrency, checkTypedRate, isCurrency } from '../common/exchange-rates'
 import { changeRow, named, refused, rowOf } from './rows'
-import { expenses, revenues, type ExpenseRow, type MethodDetails, type RevenueRow } from './tables'
+import { expenses, revenues, scheduledPayments, type ExpenseRow, type MethodDetails, type RevenueRow } from './tables'
 import { texts } from './texts'
 import { chosenWallet, currencyOfWallet, walletFor } from './wallet'
 
@@ -130,14 +131,18 @@ export const flowValues = async (context: Context, flow: Flow, values: FlowValue
   }
 }
 
-/** An order is no debt yet, so what settles it without money is booked with its invoice. */
-const awaitsInvoice = (flow: Flow, row: FlowRow) =>
-  'payable_type' in row && row.payable_type === modelClass.salesOrder && flow.withoutMoney[row.method] !== undefined
+/** What settles documents without money is booked with their installments. */
+const ownAmount = async ({ db }: Context, flow: Flow, { id, method, amount, currency }: FlowRow) => {
+  if (flow !== incoming || !flow.withoutMoney[method]) return amount
+  const tied = await db.select().from(scheduledPayments).where(eq(scheduledPayments.revenue_id, id))
+  return sumMoney([amount, ...tied.map(part => part.discount - part.amount)], currency)
+}
 
 export const postFlow = async (context: Context, flow: Flow, row: FlowRow) => {
   const source = { type: flow.type, id: row.id }
-  if (row.canceled_at || awaitsInvoice(flow, row)) return books.unpostJournal(context, source)
-  const { amount, branch_id, currency, currency_rate: rate, paid_at, collected_at } = row
+  const amount = await ownAmount(context, flow, row)
+  if (row.canceled_at || !amount) return books.unpostJournal(context, source)
+  const { branch_id, currency, currency_rate: rate, paid_at, collected_at } = row
   const wallet = walletOf(row)
   const money = flow.withoutMoney[row.method] ?? (row.check_status === 'under_collect' ? flow.checks : wallet)
 

@@ -82,14 +82,14 @@ const followInstallments = async (context: Context, id: number) => {
   const [first] = tied
   if (!revenue.is_automatic) {
     const document = { payable_type: first?.payable_type ?? null, payable_id: first?.payable_id ?? null }
-    const changed = await changeRow(context, revenues, revenue, document)
-    if (changed !== revenue) await postFlow(context, incoming, changed)
+    revenue = await changeRow(context, revenues, revenue, document)
   } else if (!first) return cancelFlow(context, incoming, id)
   else {
     const document = payableOf(first)
     const values = { amount: sumMoney(tied.map(moneyOf), first.currency), paid_at: revenue.paid_at }
     revenue = await writeAutomaticRevenue(context, document, await loadPayable(context, document), values, revenue)
   }
+  if (incoming.withoutMoney[revenue.method]) await postFlow(context, incoming, revenue)
   for (const installment of tied)
     await changeRow(context, scheduledPayments, installment, {
       ...walletIds(revenue),
@@ -136,8 +136,8 @@ const withUnearned = async (context: Context, payable: Payable, completed: Insta
 }
 
 /**
- * The revenue already books an installment's money. This books the rest: its discount, and the difference between the
- * exchange rate of the document and that of the day. So nothing remains of a document that is settled.
+ * The revenue already books an installment's money. This books the rest: what settles it without money, and the difference
+ * between the exchange rate of the document and that of the day. So nothing remains of a document that is settled.
  */
 const postInstallments = async (context: Context, document: Reference) => {
   const payable = await findPayable(context, document)
@@ -158,13 +158,13 @@ const postInstallments = async (context: Context, document: Reference) => {
     .orderBy(scheduledPayments.id)
   const completed = await withUnearned(context, payable, rows)
   const received = await receivedFor(context, completed, base)
-  // An order is no debt yet, so what settles it without money is booked with its invoice.
   const booked = completed.map(row => {
     const [account, money] = [accountWithoutMoney(row), moneyOf(row)]
-    if (payable.is === 'order') return { account, discount: 0, fallen: 0, settled: account ? 0 : money }
-    const lost = Math.min(row.unearned, row.discount)
-    const [discount, fallen] = [row.discount - lost, row.unearned - lost].map(amount => roundMoney(amount, currency))
-    return { account, discount, fallen, settled: roundMoney(row.amount - row.unearned, currency) }
+    // An order is no debt yet, so what settles it without money is booked with its invoice.
+    if (payable.is === 'order') return { account, discount: 0, granted: 0, settled: account ? 0 : money }
+    const discount = Math.max(0, roundMoney(row.discount - row.unearned, currency))
+    const settled = roundMoney(row.amount - row.unearned, currency)
+    return { account, discount, granted: account ? roundMoney(settled - discount, currency) : 0, settled }
   })
   const settled = booked.map(row => row.settled)
   const reliefs = worthsAt(settled, rate, base)
@@ -175,9 +175,9 @@ const postInstallments = async (context: Context, document: Reference) => {
   const party = completed.length || left ? (await findAccount(context, payable.account)).id : 0
   const difference = (worth: number) => [credit(party, 0, { base: roundMoney(worth, base) }), restTo('exchange')]
   for (const [index, { id, completed_at }] of completed.entries()) {
-    const { account, discount, fallen, settled } = booked[index]
-    const inMoney = settled || fallen ? (received.get(id) ?? 0) : 0
-    const inBase = (amount: number) => roundMoney(amount * rate, base)
+    const { account, discount, granted } = booked[index]
+    const withoutMoney = roundMoney(discount + granted, currency)
+    const inMoney = account ? 0 : (received.get(id) ?? 0)
     await postJournal(context, { type: modelClass.scheduledPayment, id }, 'scheduled_payment', {
       date: completed_at!,
       branch_id,
@@ -185,9 +185,9 @@ const postInstallments = async (context: Context, document: Reference) => {
       rate,
       lines: [
         debit('discountGiven', discount),
-        credit(party, discount),
-        ...(account ? [debit(party, fallen), credit(account, fallen)] : []),
-        ...difference(reliefs[index] - inMoney - inBase(discount) + inBase(fallen)),
+        ...(account ? [debit(account, granted)] : []),
+        credit(party, withoutMoney),
+        ...difference(reliefs[index] - inMoney - roundMoney(withoutMoney * rate, base)),
       ],
     })
   }
