@@ -24,6 +24,7 @@ export {
   allPaidOutOn,
   definePayable,
   isPast,
+  moneyPaid,
   mostPaidAtOnce,
   overdueBand,
   overdueOn,

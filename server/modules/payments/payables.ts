@@ -1,4 +1,5 @@
 import { roundMoney, sumMoney } from '@contract/money'
+import { movesMoney, paymentMethods } from '@contract/payments'
 import { and, eq, sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now, startOfToday } from '../../core/dates'
@@ -132,6 +133,10 @@ export const worthsAt = (amounts: number[], rate: number, base: string) => {
 const sumOf = (table: SQLWrapper, where: SQLWrapper, amount = sql`part.amount`) =>
   sql<number>`(select coalesce(sum(${amount}), 0) from ${table} part where ${where})`
 const earned = sql`part.amount - part.unearned`
+
+/** The money that an installment brings in. Discounts and withheld taxes settle a debt without any. */
+export const moneyPaid = sql`(case when ${scheduledPayments.method} in ${paymentMethods.filter(method => !movesMoney(method))} then 0
+  else ${scheduledPayments.amount} - ${scheduledPayments.discount} end)`
 
 const partOf = (type: string, id: SQLWrapper) => sql`part.payable_type = ${type} and part.payable_id = ${id}`
 

@@ -1,4 +1,3 @@
-import { movesMoney, paymentMethods } from '@contract/payments'
 import { and, getTableColumns, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { endOfDay, localTime, now } from '../../core/dates'
@@ -9,7 +8,7 @@ import { customerDimensions, ofCustomer, ofTags } from '../customers'
 import { customers } from '../customers/tables'
 import { ofItem } from '../items'
 import { items } from '../items/tables'
-import { isPast, stillOwed } from '../payments'
+import { isPast, moneyPaid, stillOwed } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { salesOrderItems, salesOrders as orders } from './tables'
 
@@ -35,7 +34,7 @@ interface Billing {
 export const billing = provided<Billing>('what invoices say of orders')
 
 const isPaid = sql`${parts.status} = 'completed'`
-const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
+export const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
 
 /** The table of orders, with the amounts of their invoices in place of what was ordered. */
 export const soldOrders = (scope: ReportScope) => {
@@ -69,10 +68,6 @@ const inWorth = (amount: SQLWrapper) => sql`(case when ${orders.currency_rate} =
 /** The payments of an invoiced order are those of its invoice. What that had no room for is the customer's credit. */
 export const isOfSale = sql`(${parts.invoice_id} is not distinct from ${orders.invoice_id})`
 
-/** Discounts and withheld taxes settle a debt without money. */
-const money = sql`(case when ${parts.method} in ${paymentMethods.filter(method => !movesMoney(method))} then 0
-  else ${parts.amount} - ${parts.discount} end)`
-
 const discount = sql`(case when ${parts.method} = 'deduction_taxes' then 0
   else case when ${parts.method} = 'earned_discount' then ${parts.amount} else ${parts.discount} end - ${parts.unearned} end)`
 
@@ -90,7 +85,7 @@ const withPlan = (scope: ReportScope) => {
       sum(${parts.amount}) filter (where ${isPaid}) as paid,
       sum(${inBase(parts.amount)}) filter (where ${isPaid}) as settled,
       sum(${inBase(discount)}) filter (where ${isPaid}) as discount,
-      sum(${inBase(money)}) filter (where ${isPaid}) as money,
+      sum(${inBase(moneyPaid)}) filter (where ${isPaid}) as money,
       sum(${parts.amount}) filter (where not ${isPaid}) as planned,
       sum(${parts.amount}) filter (where ${isLate}) as past,
       min(${parts.pay_at}) filter (where ${isLate}) as past_since,
@@ -119,7 +114,7 @@ const left = sql`greatest(0, ${kept} - ${paid})`
 const due = inWorth(left)
 
 /** Money that was paid for goods that came back was not earned. */
-const staying = (amount: SQLWrapper) =>
+export const staying = (amount: SQLWrapper) =>
   sql`(case when back.order_id is null then ${amount} else ${amount} * least(1, greatest(0, ${kept}) / nullif(back.paid, 0)) end)`
 
 /** An order becomes overdue when its last payment date, or else its own day, has ended on the caller's clock. */
@@ -378,9 +373,9 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { byS
     amount: part(asked),
     paid: part(parts.amount, counts),
     payment_discount: part(discount, sql`${counts} and ${isOfSale}`),
-    collection: part(staying(money), sql`${counts} and ${isOfSale}`),
+    collection: part(staying(moneyPaid), sql`${counts} and ${isOfSale}`),
     /** Money that nobody has confirmed, also if it was given back since. */
-    unconfirmed: part(money, sql`${counts} and ${parts.confirmed_at} is null`),
+    unconfirmed: part(moneyPaid, sql`${counts} and ${parts.confirmed_at} is null`),
   }
 }
 

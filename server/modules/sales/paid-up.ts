@@ -2,9 +2,20 @@ import { and, sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { reportScope } from '../../core/report-scope'
+import { moneyPaid } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
-import { isOfSale, kept, soldOrders, withReturns } from './facts'
+import { inBase, isOfSale, kept, soldOrders, staying, withReturns } from './facts'
 import { salesOrders as orders } from './tables'
+
+/** The money that was earned with each of these orders, in its own currency or in the company's. */
+export const collectedOn = async (context: Context, ids: number[], inMoneyOf: 'order' | 'company') => {
+  const scope = reportScope(context, [])
+  const amount = staying(moneyPaid)
+  return scope.map(sql<{ key: number; value: number }>`
+    select ${orders.id} as key, sum(${inMoneyOf === 'order' ? amount : inBase(amount)}) as value
+    from ${soldOrders(scope)} ${withReturns(scope)} join ${parts} on ${parts.order_id} = ${orders.id} and ${isOfSale}
+    where ${among(orders.id, ids)} and ${parts.status} = 'completed' group by 1`)
+}
 
 const ordersWhere = async (context: Context, ids: number[], condition: SQL) => {
   if (!ids.length) return new Set<number>()

@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { roundMoney, sumMoney } from '@contract/money'
+import { roundMoney } from '@contract/money'
 import { asc } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { many, one, record, type RecordFrom } from '../../core/record'
@@ -13,6 +13,7 @@ import { movedForEach, withProcessed } from '../stock'
 import { warehouses } from '../stock/tables'
 import { shortMember } from '../team/members'
 import { saleable } from './owned'
+import { collectedOn } from './paid-up'
 import {
   salesCosts,
   salesOrderCosts,
@@ -37,24 +38,24 @@ export const orderCostRecord = record(salesOrderCosts, {
   deal_id: (_, rows: { order_id: number }[]) => rows.map(row => row.order_id),
 })
 
-type Paid = Pick<OrderRow, 'currency'> & { scheduled_payments: { status: string; amount: number }[] }
-
-const paidIn = ({ scheduled_payments, currency }: Paid) =>
-  sumMoney(
-    scheduled_payments.filter(({ status }) => status === 'completed').map(({ amount }) => amount),
-    currency,
+const collection = async (context: Context, rows: OrderRow[]) => {
+  const [collected, base] = [
+    await collectedOn(
+      context,
+      rows.map(row => row.id),
+      'company',
+    ),
+    await baseCurrency(context),
+  ]
+  return rows.map(({ id }) => roundMoney(collected[id] ?? 0, base))
+}
+const currencyCollection = async (context: Context, rows: OrderRow[]) => {
+  const collected = await collectedOn(
+    context,
+    rows.map(row => row.id),
+    'order',
   )
-
-/**
- * Converted as a share of the order's rounded total, like in the reports, so that a fully paid order leaves no
- * remainder.
- */
-const collection = async (context: Context, _: unknown, orders: (Paid & OrderRow)[]) => {
-  const base = await baseCurrency(context)
-  return orders.map(order => {
-    const { sales, currency_sales } = order
-    return currency_sales ? roundMoney((paidIn(order) * sales) / currency_sales, base) : 0
-  })
+  return rows.map(({ id, currency }) => roundMoney(collected[id] ?? 0, currency))
 }
 
 const storedItems = many(
@@ -82,7 +83,7 @@ export const orderRecord = record(salesOrders, {
     'order_id',
     ({ pay_at, id }) => [asc(pay_at), asc(id)],
   ),
-  currency_collection: (_context, _rows, orders: Paid[]) => orders.map(paidIn),
+  currency_collection: currencyCollection,
   collection,
   member: one('member_id', () => shortMember),
   customer: one('customer_id', () => shortCustomer),
