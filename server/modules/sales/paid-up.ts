@@ -7,14 +7,28 @@ import { scheduledPayments as parts } from '../payments/tables'
 import { inBase, isOfSale, kept, soldOrders, staying, withReturns } from './facts'
 import { salesOrders as orders } from './tables'
 
-/** The money that was earned with each of these orders, in its own currency or in the company's. */
-export const collectedOn = async (context: Context, ids: number[], inMoneyOf: 'order' | 'company') => {
+interface Worth {
+  /** What the customer is charged: the total of the invoice, once there is one. */
+  currency_sold: number
+  /** The money that came and stays. */
+  currency_collection: number
+  collection: number
+}
+
+/** What these orders are worth, by their ids. Amounts with `currency_` are in the order's currency. */
+export const worthsOf = async (context: Context, ids: number[]): Promise<Record<string, Worth>> => {
+  if (!ids.length) return {}
   const scope = reportScope(context, [])
-  const amount = staying(moneyPaid)
-  return scope.map(sql<{ key: number; value: number }>`
-    select ${orders.id} as key, sum(${inMoneyOf === 'order' ? amount : inBase(amount)}) as value
-    from ${soldOrders(scope)} ${withReturns(scope)} join ${parts} on ${parts.order_id} = ${orders.id} and ${isOfSale}
-    where ${among(orders.id, ids)} and ${parts.status} = 'completed' group by 1`)
+  const money = staying(moneyPaid)
+  return scope.keyed(
+    sql<Worth & { id: number }>`
+    select ${orders.id}, ${orders.currency_sales} as currency_sold, coalesce(sum(${money}), 0) as currency_collection,
+      coalesce(sum(${inBase(money)}), 0) as collection
+    from ${soldOrders(scope)} ${withReturns(scope)}
+      left join ${parts} on ${parts.order_id} = ${orders.id} and ${isOfSale} and ${parts.status} = 'completed'
+    where ${among(orders.id, ids)} group by 1, 2`,
+    'id',
+  )
 }
 
 const ordersWhere = async (context: Context, ids: number[], condition: SQL) => {

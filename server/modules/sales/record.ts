@@ -13,7 +13,7 @@ import { movedForEach, withProcessed } from '../stock'
 import { warehouses } from '../stock/tables'
 import { shortMember } from '../team/members'
 import { saleable } from './owned'
-import { collectedOn } from './paid-up'
+import { worthsOf } from './paid-up'
 import {
   salesCosts,
   salesOrderCosts,
@@ -38,25 +38,15 @@ export const orderCostRecord = record(salesOrderCosts, {
   deal_id: (_, rows: { order_id: number }[]) => rows.map(row => row.order_id),
 })
 
-const collection = async (context: Context, rows: OrderRow[]) => {
-  const [collected, base] = [
-    await collectedOn(
-      context,
-      rows.map(row => row.id),
-      'company',
-    ),
-    await baseCurrency(context),
-  ]
-  return rows.map(({ id }) => roundMoney(collected[id] ?? 0, base))
-}
-const currencyCollection = async (context: Context, rows: OrderRow[]) => {
-  const collected = await collectedOn(
-    context,
-    rows.map(row => row.id),
-    'order',
-  )
-  return rows.map(({ id, currency }) => roundMoney(collected[id] ?? 0, currency))
-}
+/** Several fields of the same orders need their worths. */
+const found = new WeakMap<OrderRow[], ReturnType<typeof worthsOf>>()
+const worth =
+  (name: 'currency_sold' | 'currency_collection' | 'collection') => async (context: Context, rows: OrderRow[]) => {
+    const ids = rows.map(({ id }) => id)
+    if (!found.has(rows)) found.set(rows, worthsOf(context, ids))
+    const [worths, base] = [await found.get(rows)!, await baseCurrency(context)]
+    return rows.map(({ id, currency }) => roundMoney(worths[id]?.[name] ?? 0, name === 'collection' ? base : currency))
+  }
 
 const storedItems = many(
   () => orderLineRecord,
@@ -83,8 +73,9 @@ export const orderRecord = record(salesOrders, {
     'order_id',
     ({ pay_at, id }) => [asc(pay_at), asc(id)],
   ),
-  currency_collection: currencyCollection,
-  collection,
+  currency_sold: worth('currency_sold'),
+  currency_collection: worth('currency_collection'),
+  collection: worth('collection'),
   member: one('member_id', () => shortMember),
   customer: one('customer_id', () => shortCustomer),
   warehouse: one('warehouse_id', () => record(warehouses)),
