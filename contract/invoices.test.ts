@@ -17,6 +17,12 @@ const included = { tax_included: true, tax_value: 14, currency_price: 114 }
 
 test.each<[string, InvoiceLineEntry, Partial<InvoiceTerms>, object]>([
   ['tax included', included, {}, { subtotal: 100, taxes: 14, total: 114 }],
+  [
+    'tax included in what a discount leaves',
+    { ...included, currency_price: 999.99, discount_value: 10 },
+    percent,
+    { subtotal: 789.46, taxes: 110.53, total: 899.99 },
+  ],
   ['a broken ratio', { ...included, tax_value: 14.5, currency_price: 114.5 }, {}, { subtotal: 100, taxes: 14.5 }],
   ['all of it off', { ...included, discount_value: 100 }, percent, { subtotal: 0, discount: 114, total: 0 }],
   ['a flat discount', { discount_value: 30, tax_value: 10 }, { discount_type: 'flat_rate' }, { total: 1067 }],
@@ -61,6 +67,7 @@ test('every amount has its twin at the rate', () =>
 
 test.each<[string, InvoiceLineEntry, Partial<InvoiceTerms>]>([
   ['prices with more decimals than are paid', { currency_price: 33.333, tax_value: 14 }, {}],
+  ['tax in the price', { currency_price: 33.33, tax_value: 14, tax_included: true }, {}],
   ['a flat discount on the line', { discount_value: 10, tax_value: 14 }, { discount_type: 'flat_rate' }],
   ['a flat discount on the document', {}, { total_discount_type: 'flat_rate', total_discount_value: 1000 }],
   ['withheld tax at an awkward rate', { currency_price: 3.33 }, { extra_tax: 'services', currency_rate: 48.3719 }],

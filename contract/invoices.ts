@@ -166,9 +166,13 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
 
   const kind = terms.total_discount_type || 'none'
   const value = kind === 'none' ? 0 : numberOrZero(terms.total_discount_value)
-  const subtotal = rounded(net)
-  const total_discount_amount = rounded(kind === 'flat_rate' ? value : (net * value) / 100)
-  const taxes = rounded(sum(figures, line => line.currency_tax_amount))
+  const discount = kind === 'flat_rate' ? value : (net * value) / 100
+  const tax = sum(figures, line => line.currency_tax_amount)
+  const [total_discount_amount, taxes] = [rounded(discount), rounded(tax)]
+  // Prices that include their tax are charged as they stand: their total is rounded once, and the subtotal takes the rest.
+  const subtotal = lines.some(line => line.tax_included)
+    ? sumMoney([roundMoney(net - discount + tax, terms.currency), total_discount_amount, -taxes], terms.currency)
+    : rounded(net)
   const extra_tax_value = extraTaxRates[terms.extra_tax as ExtraTax] ?? 0
   const extra_tax_amount = rounded((subtotal - total_discount_amount) * extra_tax_value)
   const entered = closing(

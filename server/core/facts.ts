@@ -5,6 +5,13 @@ import type { ReportScope } from './report-scope'
 /** A subquery that can follow `from` or `join` directly. Its columns are fields of this object. */
 export type Fact<Columns> = SQL & { readonly [Name in keyof Columns]: SQL }
 
+/** The columns of a query that returns these values under their names. */
+export const namedColumns = (columns: Record<string, SQLWrapper>) =>
+  sql.join(
+    Object.entries(columns).map(([field, value]) => sql`${value} as ${sql.identifier(field)}`),
+    sql`, `,
+  )
+
 /**
  * Rows for reports to group: one for each record that the caller may see and asks for. `source` is everything that
  * follows `from`. The database works out only the columns and left joins that a report uses, so use left joins even for
@@ -12,9 +19,8 @@ export type Fact<Columns> = SQL & { readonly [Name in keyof Columns]: SQL }
  */
 export const fact = <Columns extends Record<string, SQLWrapper>>(name: string, columns: Columns, source: SQL) => {
   const alias = sql.identifier(name)
-  const named = Object.entries(columns).map(([field, value]) => sql`${value} as ${sql.identifier(field)}`)
   const fields = Object.keys(columns).map(field => [field, sql`${alias}.${sql.identifier(field)}`])
-  const subquery = sql`(select ${sql.join(named, sql`, `)} from ${source}) ${alias}`
+  const subquery = sql`(select ${namedColumns(columns)} from ${source}) ${alias}`
   return Object.assign(subquery, Object.fromEntries(fields)) as Fact<Columns>
 }
 

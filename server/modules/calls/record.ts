@@ -12,6 +12,7 @@ import { attachedFiles } from '../files/record'
 import { invoices } from '../invoices/tables'
 import { itemRecord } from '../items'
 import { items } from '../items/tables'
+import { moneyPaid } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { shortProject, shortUnit } from '../real-estates'
 import { salesOrders } from '../sales/tables'
@@ -60,7 +61,7 @@ const collected = async (context: Context, rows: CallRow[]) => {
   const selling = rows.filter(({ sales_order_id }) => sales_order_id)
   if (!selling.length) return rows.map(() => 0)
   const sums = await context.db
-    .select({ id: calls.id, sum: sql<number>`sum(${scheduledPayments.amount} * ${scheduledPayments.currency_rate})` })
+    .select({ id: calls.id, sum: sql<number>`sum(${moneyPaid} * ${scheduledPayments.currency_rate})` })
     .from(calls)
     .innerJoin(salesOrders, eq(salesOrders.id, calls.sales_order_id))
     .innerJoin(scheduledPayments, eq(scheduledPayments.order_id, salesOrders.id))

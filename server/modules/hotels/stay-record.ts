@@ -1,10 +1,7 @@
 import { exactSum } from '@contract/values'
-import { and, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { now } from '../../core/dates'
 import { idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
-import { due, isSale } from '../invoices'
-import { invoices } from '../invoices/tables'
 import { paidUpOrders } from '../sales'
 import { shortHotel } from './hotels'
 import { shortRoom } from './rooms'
@@ -29,13 +26,7 @@ const ofPackage = only(
     is_paid_up: async (context, rows: PackageRow[]) => {
       const ids = rows.flatMap(({ sales_order_id }) => sales_order_id ?? [])
       const paid = await paidUpOrders(context, ids)
-      // Once there is an invoice, it says what the customer owes.
-      const invoiced = await context.db
-        .select({ order: invoices.sales_order_id, isSettled: sql<boolean>`${due} <= 0` })
-        .from(invoices)
-        .where(and(among(invoices.sales_order_id, ids), isSale))
-      const settled = new Map(invoiced.map(({ order, isSettled }) => [order, isSettled]))
-      return rows.map(({ sales_order_id: id }) => settled.get(id) ?? paid.has(id!))
+      return rows.map(({ sales_order_id: id }) => paid.has(id!))
     },
   }),
   ['id', 'hotel_reservation_status', 'is_paid_up', 'beyond_order'],

@@ -1,11 +1,9 @@
 import { modelClass } from '@contract/models'
-import { decimalsOf } from '@contract/money'
 import { sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { reportScope } from '../../core/report-scope'
 import { currencies } from '../central/tables'
-import { baseCurrency } from '../common/exchange-rates'
 import { salesOrders } from '../sales/tables'
 import { onRevalued } from '../stock'
 import { stockLines, stockTransactions as notes } from '../stock/tables'
@@ -22,7 +20,6 @@ type Costs = Pick<InvoiceRow, 'total_cost' | 'currency_total_cost'>
  */
 export const costAsMoved = async (context: Context, ids: number[]): Promise<Map<number, Costs>> => {
   if (!ids.length) return new Map()
-  const decimals = sql.raw(String(decimalsOf(await baseCurrency(context))))
   const own = sql`select id from ${notes} where reference_type = ${modelClass.invoice} and reference_id = ${invoices.id}`
   const ofOrder = sql`select id from ${notes} where ${notes.sales_order_id} = ${invoices.sales_order_id}`
   const moved = sql`
@@ -36,9 +33,9 @@ export const costAsMoved = async (context: Context, ids: number[]): Promise<Map<
     update ${lines} set cost = moved.cost, currency_cost = moved.cost / currency_rate from (${moved}) moved
     where ${lines.invoice_id} = moved.invoice_id and ${lines.item_id} = moved.item_id and not is_price_only`)
   await context.db.execute(sql`
-    update ${invoices} set total_cost = round(costs.total, ${decimals}), currency_total_cost = round(
+    update ${invoices} set total_cost = costs.total, currency_total_cost = round(
         costs.total / currency_rate, (select decimals from ${currencies} where code = currency))
-    from (select invoice_id, sum(cost * quantity) as total from ${lines} where ${among(lines.invoice_id, ids)} group by 1) costs
+    from (select invoice_id, sum(round(cost * quantity, 4)) as total from ${lines} where ${among(lines.invoice_id, ids)} group by 1) costs
     where ${invoices.id} = costs.invoice_id and exists (select from (${moved}) moved where moved.invoice_id = costs.invoice_id)`)
   const found = await reportScope(context, []).rows(sql<Costs & { id: number }>`
     select id, total_cost, currency_total_cost from ${invoices} where ${among(invoices.id, ids)}`)

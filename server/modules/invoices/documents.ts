@@ -9,7 +9,7 @@ import type { Context } from '../../core/context'
 import { idsOf } from '../../core/record'
 import { credit, debit, postJournal, reversed, unpostJournal, type AccountRef } from '../books'
 import { definePayable } from '../payments'
-import { defineChainedDocument, findOrder, orderReference, rateOfPayments } from '../sales'
+import { defineChainedDocument, orderReference, rateOfPayments } from '../sales'
 import { defineStockSource } from '../stock'
 import { invoiceLines, invoiceReference } from './lines'
 import { isLive } from './sums'
@@ -86,7 +86,6 @@ definePayable(modelClass.invoice, async (context, id) => {
   if (!invoice) return
   const open = invoice.type === 'invoices' && isPublished(invoice)
   const returns = open ? await returnsOf(context, id) : []
-  const order = invoice.sales_order_id && (await findOrder(context, invoice.sales_order_id))
   return {
     is: 'invoice',
     state: open ? 'open' : invoice.is_canceled ? 'canceled' : 'draft',
@@ -95,7 +94,7 @@ definePayable(modelClass.invoice, async (context, id) => {
     worth: exactSum([invoice.total, ...returns.map(({ total }) => -total)]),
     currency: invoice.currency,
     rate: invoice.currency_rate,
-    order_rate: order ? rateOfPayments(order) : undefined,
+    worth_rate: rateOfPayments({ ...invoice, sales: invoice.total, currency_sales: invoice.currency_total }),
     account: partyOf(invoice),
     branch_id: invoice.branch_id,
     date: invoice.invoice_date,

@@ -10,12 +10,13 @@ import { items } from '../items/tables'
 import { isPast, paidStatus, stillOwed } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
 import { ofInstallmentDates, ofPlan, paidInPeriod, type FactOptions, type PaymentOptions } from '../sales'
-import { byNumber, due, dueAt, inBase, isLive, isReturned, isSale, paid as paidOnOne } from './sums'
+import { byNumber, due, dueAt, inBase, isLive, isReturned, isSale, net, paid as paidOnOne } from './sums'
 import { invoiceItems as lines, invoices } from './tables'
 
 // The facts for the invoices' reports. Never add them to the facts about orders. Amounts are in the company's currency.
 
 const isPaid = sql`${parts.status} = 'completed'`
+const settled = sql`(${parts.amount} - ${parts.unearned})`
 const present = (scope: ReportScope) => sql`${now(scope.context).toISOString()}::timestamptz`
 export const only = (condition: SQL, amount: SQLWrapper) => sql`(case when ${condition} then ${amount} else 0 end)`
 
@@ -23,7 +24,7 @@ export const only = (condition: SQL, amount: SQLWrapper) => sql`(case when ${con
 export const surroundings = (scope: ReportScope) => sql`
   left join ${customers} on ${customers.id} = ${invoices.customer_id}
   left join (
-    select ${parts.invoice_id}, sum(${parts.amount}) filter (where ${isPaid}) as paid,
+    select ${parts.invoice_id}, sum(${settled}) filter (where ${isPaid}) as paid,
       count(*) filter (where ${isPaid}) as completed,
       sum(${parts.amount}) filter (where not ${isPaid}) as planned,
       sum(${parts.amount}) filter (where not ${isPaid} and ${isPast(parts.pay_at, scope.context)}) as late
@@ -47,7 +48,7 @@ const paidInBase = (
 const partInBase = (amount: SQLWrapper) => paidInBase(amount, { paid: paidOnOne, left: due })
 
 /** What one installment still asks for. */
-const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount}
+const asked = sql`(case when ${isPaid} or back.total is null then ${settled}
   else ${stillOwed('invoice_id', due)} end)`
 
 const status = sql`(case when ${isSale} then ${paidStatus(left, paid)} end)`
@@ -110,7 +111,6 @@ interface DocumentOptions extends FactOptions {
 
 /** One row for each published invoice, return and credit note. Returns are above zero. */
 export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
-  const net = sql`(${invoices.subtotal} - ${invoices.total_discount_amount})`
   const counted = options.withQuotations ? isLive : sql`(${isSale} or ${isReturned})`
   return fact(
     options.as ?? 'invoiced',
@@ -162,7 +162,7 @@ export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
       /** The quantity sold or returned. Use `is_sale` to distinguish the two. */
       quantity_moved: lines.quantity,
       net_moved: lines.net_amount,
-      cost_moved: sql`(${lines.cost} * ${lines.quantity})`,
+      cost_moved: sql`round(${lines.cost} * ${lines.quantity}, 4)`,
       tax: only(isSale, lines.net_tax),
       tax_rate: only(sql`${invoices.tax_type} <> 'no'`, sql`round(${lines.tax_value}, 4)`),
     },
@@ -173,7 +173,7 @@ export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
 
 /** One row for each installment of an invoice, including pending ones. It counts for the invoice's member. */
 export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}) => {
-  const amount = options.completed ? parts.amount : asked
+  const amount = options.completed ? settled : asked
   const ownPeriod = options.completed ? scope.during(parts.completed_at) : paidInPeriod(scope)
   return fact(
     options.as ?? 'invoice_payments',
@@ -193,7 +193,7 @@ export const invoicePayments = (scope: ReportScope, options: PaymentOptions = {}
       currency_amount: amount,
       amount: partInBase(amount),
       /** Includes the discount. 0 while the installment is pending. */
-      paid: only(isPaid, partInBase(parts.amount)),
+      paid: only(isPaid, partInBase(settled)),
     },
     sql`${parts} join ${invoices} on ${invoices.id} = ${parts.invoice_id} ${surroundings(scope)}
       where ${scope.company(parts)} and ${isSale} and ${options.completed ? isPaid : sql`${asked} > 0`} and ${ofDocument(scope)} and ${scope.chosen(parts.method)} and ${ofInstallmentDates(scope)}

@@ -1,8 +1,9 @@
 import { defineApp } from '../../core/app-module'
 import './accounting'
-import './returned-orders'
+import './billed-orders'
 import formData from './form-data'
 import invoices from './invoices'
+import { settleOlder } from './older'
 import reports from './reports'
 import { sample } from './seed'
 import sending from './sending'
@@ -16,4 +17,9 @@ export { invoicesPath } from './invoices'
 export type { InvoiceLine } from './lines'
 export { due, inBase, isSale, paid, paymentStatus, returned } from './sums'
 
-export default defineApp({ endpoints: [...invoices, ...sending, formData, ...reports], sample, fieldNames })
+export default defineApp({
+  endpoints: [...invoices, ...sending, formData, ...reports],
+  needs: { settled_without_money: settleOlder },
+  sample,
+  fieldNames,
+})

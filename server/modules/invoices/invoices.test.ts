@@ -59,8 +59,8 @@ const shop = async () => {
     read: async (id: number) => (await owner.get(`${path}/${id}`)).body.data,
     change: (id: number, values: object) => owner.post(`${path}/${id}`, values),
     cancel: (id: number) => owner.delete(`${path}/${id}`),
-    pay: (payable_id: number, amount: number, payer: Caller = owner) =>
-      payer.post(installments, { payable_type: modelClass.invoice, payable_id, amount, status: 'completed' }),
+    pay: (payable_id: number, amount: number, payer: Caller = owner, more = {}) =>
+      payer.post(installments, { payable_type: modelClass.invoice, payable_id, amount, status: 'completed', ...more }),
     listed: async (query: string, reader: Caller = owner) =>
       (await reader.get(`${path}?${query}`)).body.data.map(({ id }: { id: number }) => id),
   }
@@ -340,9 +340,63 @@ test('money that was given back for returned goods is not due again', async () =
     [0, 400],
   ])
 
+  // What was given back before the goods came was something else.
+  await giveBack(600)
+  const third = await returned()
+  expect((await read(third.sale.id)).balance).toMatchObject({ due: -400, given_back: 0 })
+
   const dollars = await returned({ invoiceable_id: palm.id, currency: 'USD', currency_rate: 50 })
   await giveBack(15_000, palm)
   expect((await read(dollars.sale.id)).balance).toMatchObject({ due: -100, given_back: 300 })
+})
+
+test('whoever brings goods back gets the money that he has paid for them', async () => {
+  const { here, owner, lotus, sell, read, cancel, pay, chairs } = await shop()
+  const sale = await sell({ items: chairs(10), payment_type: 'installment' })
+  await pay(sale.id, 800, owner, { discount: 80 })
+  await pay(sale.id, 200, owner, { method: 'earned_discount' })
+  const back = (quantity: number) =>
+    sell({ type: 'bounce_invoice', reference_id: sale.id, items: chairs(quantity), payment_type: 'cash' })
+  const owed = async () => {
+    const { balance } = await read(sale.id)
+    const { data } = (await owner.get('modules/invoices/reports/clients')).body
+    const { discountGiven = 0 } = await trialBalance(here)
+    return [balance!.due, data.find(({ id }: any) => id === lotus.id).debit, discountGiven]
+  }
+  expect(await owed()).toEqual([0, 0, 280])
+  // 720 were paid for ten chairs, so five bring 360.
+  await back(5)
+  expect(await owed()).toEqual([-360, -360, 140])
+  const rest = await back(5)
+  expect(await owed()).toEqual([-720, -720, 0])
+  await cancel(rest.id)
+  expect(await owed()).toEqual([-360, -360, 140])
+  await expectSoundBooks(here)
+})
+
+test('what settles an order without money lowers no debt before there is an invoice', async () => {
+  const { here, owner, lotus, sell, cancel, pay } = await shop()
+  await sell({ payment_type: 'installment' })
+  const items = [{ name: 'Never delivered', quantity: 1, currency_price: 1000 }]
+  const terms = { customer_id: lotus.id, payment_type: 'installment', items }
+  const order = (await owner.post(`${resources}/sales-orders`, terms)).body.data
+  const ofOrder = { payable_type: modelClass.salesOrder }
+  await pay(order.id, 700, owner, { ...ofOrder, method: 'earned_discount' })
+  await pay(order.id, 200, owner, { ...ofOrder, discount: 50 })
+  await pay(order.id, 100, owner, { ...ofOrder, method: 'deduction_taxes' })
+  const owed = async () => {
+    const { Lotus, discountGiven = 0, taxPrepaid = 0 } = await trialBalance(here)
+    return [Lotus, discountGiven, taxPrepaid]
+  }
+  const before = [250, 0, 0]
+  expect(await owed()).toEqual(before)
+  const invoice = await sell({ sales_order_id: order.id, payment_type: 'installment', items })
+  expect(await owed()).toEqual([400, 750, 100])
+  await cancel(invoice.id)
+  expect(await owed()).toEqual(before)
+  // An invoice for less takes no more than it asks for.
+  await sell({ sales_order_id: order.id, payment_type: 'installment', items: [{ ...items[0], currency_price: 300 }] })
+  expect(await owed()).toEqual([250, 300, 0])
 })
 
 test('a document has one automatic note, which follows it; notes made by hand hold it', async () => {

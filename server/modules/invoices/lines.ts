@@ -1,8 +1,9 @@
 import type { LeftOfSale } from '@contract/invoice-returns'
+import { commissionOn } from '@contract/item-pricing'
 import { costAtRate, invoiceLineFigures, totalFields } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { roundMoney, spreadMoney } from '@contract/money'
-import { valueCasts } from '@contract/values'
+import { exactSum, sumOf, valueCasts } from '@contract/values'
 import { and, desc, eq, lte, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -10,6 +11,8 @@ import { linesOf, type Line } from '../../core/lines'
 import type { FieldErrors } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
 import { items } from '../items/tables'
+import { costOfLine } from '../sales'
+import { salesOrderItems } from '../sales/tables'
 import { isSale } from './sums'
 import { invoiceItems, invoices, type InvoiceRow } from './tables'
 
@@ -91,6 +94,35 @@ const findPriceOnly = async ({ db }: Context, note: InvoiceRow, lines: InvoiceLi
   }
 }
 
+/**
+ * On an order's invoice the seller earns at the rates of his order, whatever the items have come to give since. What the
+ * order did not have earns what its item gives now.
+ */
+const giveCommissions = async ({ db }: Context, invoice: InvoiceRow, lines: InvoiceLine[], base: string) => {
+  const { type, sales_order_id } = invoice
+  const earning = type === 'invoices' && sales_order_id ? lines.filter(line => line.item_id) : []
+  const ids = earning.map(line => line.item_id)
+  const catalog = ids.length ? await db.select().from(items).where(among(items.id, ids)) : []
+  const ordered = ids.length
+    ? await db
+        .select()
+        .from(salesOrderItems)
+        .where(and(eq(salesOrderItems.order_id, sales_order_id!), among(salesOrderItems.item_id, ids)))
+    : []
+  for (const line of lines) {
+    const item = earning.includes(line) && catalog.find(({ id }) => id === line.item_id)
+    const own = ordered.filter(({ item_id }) => item_id === line.item_id)
+    Object.assign(line, { order_id: sales_order_id, commission: 0 })
+    if (!item) continue
+    const unit = commissionOn(
+      { ...item, commission_rate: 1 },
+      { quantity: sumOf(own, 'quantity'), amount: sumOf(own, 'total_amount') },
+    )
+    const commission_rate = unit ? sumOf(own, 'commission') / unit : item.commission_rate
+    line.commission = roundMoney(commissionOn({ ...item, commission_rate }, { ...line, amount: line.net_amount }), base)
+  }
+}
+
 /** Works out the lines and returns the document's totals, whatever totals the form has sent. */
 export const priceInvoice = async (
   context: Context,
@@ -119,5 +151,7 @@ export const priceInvoice = async (
       net_tax: taxes[index],
     })
   })
-  return totals
+  await giveCommissions(context, invoice, lines, base)
+  // With the decimals of the lines, so that the profits of items and of invoices add up to the same.
+  return { ...totals, total_cost: exactSum(lines.map(costOfLine)) }
 }

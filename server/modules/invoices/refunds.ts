@@ -2,47 +2,92 @@ import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
 import { sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { localTime } from '../../core/dates'
 import { reportScope } from '../../core/report-scope'
 import { accounts } from '../books/tables'
-import { expenses } from '../payments/tables'
-import { due, isLive, isSale } from './sums'
+import { expenses, scheduledPayments } from '../payments/tables'
+import { due, isLive, isSale, returned } from './sums'
 import { invoices, type InvoiceRow } from './tables'
 
-/** Money that was given back to customers, by currency. All sales without a customer have the `party` 0. */
+/** Sales without a customer have the `party` 0. */
+const givenOut = (where: SQLWrapper) => sql`
+  ${expenses} join ${accounts} on ${accounts.id} = ga_account_id and (targetable_type = ${modelClass.customer} or role = 'walkIn')
+  where canceled_at is null and amount > 0 and ${where}`
+
+/** Money that was given back to customers, by currency. */
 export const refunds = (where: SQLWrapper = sql`true`) => sql`(
   select coalesce(targetable_id, 0) as party, ${expenses.currency}, sum(amount) as given, sum(amount * ${expenses.currency_rate}) as worth
-  from ${expenses} join ${accounts} on ${accounts.id} = ga_account_id and (targetable_type = ${modelClass.customer} or role = 'walkIn')
-  where canceled_at is null and amount > 0 and ${where} group by 1, 2)`
+  from ${givenOut(where)} group by 1, 2)`
+
+interface Entry {
+  party: number
+  currency: string
+  rate: number
+  /** Its day, and when it was entered. */
+  place: string
+}
+interface Return extends Entry {
+  /** The invoice. */
+  id: number
+  amount: number
+  /** By how much its invoice is overpaid, and how much money of that the customer gets back. */
+  over: number
+  credit: number
+}
+type Refund = Entry & { amount: number }
+
+/** What each return leaves to give back. Returns first lower what is still unpaid. */
+const creditsOf = (returns: Return[]) => {
+  const left = new Map(returns.map(({ id, over }) => [id, over]))
+  const credits = [...returns].reverse().map(back => {
+    const over = Math.min(back.amount, left.get(back.id)!)
+    left.set(back.id, left.get(back.id)! - over)
+    return { ...back, open: (over * back.credit) / back.over }
+  })
+  return credits.reverse()
+}
 
 /**
  * How much of each overpaid invoice was given back, by its id. Money is given back to a customer and not for a document,
- * so it settles what was overpaid in its currency, the oldest invoice first. What it leaves settles, by its worth, what
- * was overpaid in others. Only returns make an invoice overpaid.
+ * so it settles what was overpaid until then: first in its currency, the oldest return first, and with the rest, by its
+ * worth, in others. What was given back before the goods came was something else, such as money on account. Only
+ * returns make an invoice overpaid.
  */
 export const givenBackOn = async (context: Context, overpaid: InvoiceRow[]): Promise<Map<number, number>> => {
   if (!overpaid.length) return new Map()
-  const parties = [...new Set(overpaid.map(({ customer_id }) => customer_id ?? 0))]
+  const parties = sql`any(${sql.param([...new Set(overpaid.map(({ customer_id }) => customer_id ?? 0))])}::int[])`
   const party = sql`coalesce(${invoices.customer_id}, 0)`
-  const found = await reportScope(context, []).rows(sql<{ id: number; currency: string; amount: number }>`
-    with overpaid as (
-      select *, sum(due) over (partition by party, currency order by invoice_date, id) - due as earlier from (
-        select ${invoices.id}, ${party} as party, ${invoices.currency}, ${invoices.currency_rate} as rate, ${invoices.invoice_date}, -${due} as due
-        from ${invoices}
-        where ${isSale} and ${party} = any(${sql.param(parties)}::int[])
-          and ${invoices.id} in (select reference_id from ${invoices} where ${isLive} and reference_id is not null)
-      ) returned where due > 0
-    ), refunds as ${refunds()}, settled as (
-      select overpaid.*, greatest(0, least(due, coalesce(given, 0) - earlier)) as own
-      from overpaid left join refunds using (party, currency)
-    ), spare as (
-      select party, sum((given - coalesce(used, 0)) * worth / given) as spare
-      from refunds left join (select party, currency, sum(own) as used from settled group by 1, 2) own using (party, currency) group by 1
-    )
-    select id, currency, own + greatest(0, least(open, coalesce(spare, 0) - earlier_open)) / rate as amount
+  const place = (moment: SQLWrapper, entered: SQLWrapper) =>
+    sql`${localTime(context, moment)}::date || ' ' || to_char(${entered} at time zone 'utc', 'YYYY-MM-DD HH24:MI:SS.US') as place`
+  const { rows } = reportScope(context, [])
+  const returns = await rows(sql<Return>`
+    select sale.*, back.currency_total as amount, ${place(sql`back.invoice_date`, sql`back.created_at`)}
     from (
-      select *, (due - own) * rate as open,
-        sum((due - own) * rate) over (partition by party order by invoice_date, id) - (due - own) * rate as earlier_open
-      from settled
-    ) settled left join spare using (party)`)
-  return new Map(found.map(({ id, currency, amount }) => [id, roundMoney(amount, currency)]))
+      select ${invoices.id}, ${party} as party, ${invoices.currency}, ${invoices.currency_rate} as rate, -${due} as credit, ${returned} - ${invoices.currency_total}
+        + (select sum(amount) from ${scheduledPayments} part where part.invoice_id = ${invoices.id} and status = 'completed') as over
+      from ${invoices}
+      where ${isSale} and ${party} = ${parties} and ${invoices.id} in (select reference_id from ${invoices} where ${isLive} and reference_id is not null)
+    ) sale join ${invoices} back on back.reference_id = sale.id and not back.is_draft and not back.is_canceled
+    where credit > 0 order by place, back.id`)
+  const given = await rows(sql<Refund>`
+    select coalesce(targetable_id, 0) as party, ${expenses.currency}, ${expenses.currency_rate} as rate, amount,
+      ${place(expenses.paid_at, expenses.created_at)}
+    from ${givenOut(sql`coalesce(targetable_id, 0) = ${parties}`)} order by place, ${expenses.id}`)
+
+  const [credits, settled] = [creditsOf(returns), new Map<number, number>()]
+  for (const refund of given) {
+    let left = refund.amount * refund.rate
+    const open = credits.filter(credit => credit.party === refund.party && credit.place <= refund.place)
+    const isOwn = ({ currency }: Entry) => currency === refund.currency
+    for (const credit of [...open.filter(isOwn), ...open.filter(one => !isOwn(one))]) {
+      // In the same currency an amount is worth itself, whatever the rates of the two days.
+      const rate = isOwn(credit) ? refund.rate : credit.rate
+      const amount = Math.min(credit.open, left / rate)
+      credit.open -= amount
+      left -= amount * rate
+      settled.set(credit.id, (settled.get(credit.id) ?? 0) + amount)
+    }
+  }
+  const currencies = new Map(returns.map(({ id, currency }) => [id, currency]))
+  return new Map([...settled].map(([id, amount]) => [id, roundMoney(amount, currencies.get(id))]))
 }

@@ -17,6 +17,9 @@ export const isLive = sql`(not invoices.is_draft and not invoices.is_canceled)`
 export const isSale = sql`(invoices.type = 'invoices' and ${isLive})`
 export const isReturned = sql`(invoices.type in ${[...returnTypes]} and ${isLive})`
 
+/** After all discounts and before tax, in the company's currency. */
+export const net = sql`(invoices.subtotal - invoices.total_discount_amount)`
+
 export const paid = paidOn(modelClass.invoice, id)
 
 export const returned = sql<number>`(

@@ -155,6 +155,11 @@ export const invoiceItems = table(
   'invoice_items',
   {
     invoice_id: ref(() => invoices, 'cascade').notNull(),
+    /** The order of its invoice. Reports look for the lines of orders here, too. */
+    order_id: olderRows(
+      ref(() => salesOrders, 'set null'),
+      sql`(select sales_order_id from invoices where invoices.tenant_id = invoice_items.tenant_id and invoices.id = invoice_id)`,
+    ),
     position: integer().notNull(),
     item_id: ref(() => items),
     name: text().notNull().default(''),
@@ -186,6 +191,15 @@ export const invoiceItems = table(
      */
     net_amount: amount(),
     net_tax: amount(),
+    /** What the seller of its order earns on it, in the company's currency. */
+    commission: olderRows(
+      amount(),
+      sql`coalesce(net_amount * (
+        select sum(ordered.commission) / nullif(sum(ordered.total_amount), 0)
+        from invoices sale join sales_order_items ordered on ordered.tenant_id = sale.tenant_id and ordered.order_id = sales_order_id
+        where sale.tenant_id = invoice_items.tenant_id and sale.id = invoice_id and sale.type = 'invoices'
+          and ordered.item_id = invoice_items.item_id), 0)`,
+    ),
     /** Of a credit note: it lowers the price of goods that the customer keeps, so it moves no goods and no cost. */
     is_price_only: flag(),
     /** Of a maintenance contract's invoice: it charges use beyond the allowance, and not the price of the period. */

@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { roundMoney, splitMoney, type CostShare } from '@contract/money'
+import { roundMoney, splitMoney, sumMoney, type CostShare } from '@contract/money'
 import type { PaymentMethod } from '@contract/payments'
 import { eq, sql } from 'drizzle-orm'
 import { workingBranch } from '../../core/branch-numbers'
@@ -131,8 +131,16 @@ export const flowValues = async (context: Context, flow: Flow, values: FlowValue
   }
 }
 
-/** How much of a revenue has paid documents. */
+/** What settles documents without money is booked with their installments. */
+const ownAmount = async ({ db }: Context, flow: Flow, { id, method, amount, currency }: FlowRow) => {
+  if (flow !== incoming || !flow.withoutMoney[method]) return amount
+  const tied = await db.select().from(scheduledPayments).where(eq(scheduledPayments.revenue_id, id))
+  return sumMoney([amount, ...tied.map(part => part.discount - part.amount)], currency)
+}
+
+/** How much of a revenue has paid documents and is booked here. */
 const paidByIt = async ({ db }: Context, row: FlowRow) => {
+  if (incoming.withoutMoney[row.method]) return 0
   if ('is_automatic' in row && row.is_automatic) return row.amount
   if (!('payable_id' in row) || !row.payable_id) return 0
   const { amount, discount, revenue_id } = scheduledPayments
@@ -163,8 +171,9 @@ const onItsAccount = async (context: Context, flow: Flow, row: FlowRow, isAnew: 
 /** With `isAnew`, the currency in which money counts on its account is chosen again. */
 export const postFlow = async (context: Context, flow: Flow, row: FlowRow, isAnew = false) => {
   const source = { type: flow.type, id: row.id }
-  if (row.canceled_at) return books.unpostJournal(context, source)
-  const { amount, branch_id, currency, currency_rate: rate, paid_at, collected_at } = row
+  const amount = await ownAmount(context, flow, row)
+  if (row.canceled_at || !amount) return books.unpostJournal(context, source)
+  const { branch_id, currency, currency_rate: rate, paid_at, collected_at } = row
   const wallet = walletOf(row)
   const money = flow.withoutMoney[row.method] ?? (row.check_status === 'under_collect' ? flow.checks : wallet)
 
@@ -173,7 +182,7 @@ export const postFlow = async (context: Context, flow: Flow, row: FlowRow, isAne
     branch_id,
     currency,
     rate,
-    lines: flow.turn([debit(money, amount), ...(await onItsAccount(context, flow, row, isAnew))]),
+    lines: flow.turn([debit(money, amount), ...(await onItsAccount(context, flow, { ...row, amount }, isAnew))]),
   })
   await books.postJournal(context, source, 'check_collection', {
     date: collected_at && collected_at > paid_at ? collected_at : paid_at,

@@ -25,6 +25,7 @@ export {
   allPaidOutOn,
   definePayable,
   isPast,
+  moneyPaid,
   mostPaidAtOnce,
   overdueBand,
   overdueOn,

@@ -15,7 +15,7 @@ export const placeOn = ({ type, id }: Reference, payable: Payable) => ({
   invoice_id: payable.is === 'invoice' ? id : null,
   branch_id: payable.branch_id,
   currency: payable.currency,
-  currency_rate: payable.order_rate ?? payable.rate,
+  currency_rate: payable.worth_rate ?? payable.rate,
 })
 
 export const removeInstallment = async (context: Context, installment: InstallmentRow) => {

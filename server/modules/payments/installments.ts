@@ -50,6 +50,7 @@ export const reopened = {
   completed_at: null,
   confirmed_at: null,
   revenue_id: null,
+  unearned: 0,
   member_id: null,
   call_id: null,
   completable_type: null,

@@ -1,4 +1,5 @@
 import { roundMoney, sumMoney } from '@contract/money'
+import { movesMoney, paymentMethods } from '@contract/payments'
 import { and, eq, sql, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now, startOfToday } from '../../core/dates'
@@ -29,10 +30,8 @@ export interface Payable {
   worth?: number
   currency: string
   rate: number
-  /**
-   * For reports: the rate that converts an order's total into the company's currency, also if the order is invoiced.
-   */
-  order_rate?: number
+  /** For reports: the rate at which all payments add up to the stored total in the company's currency. */
+  worth_rate?: number
   /** The account that owes it. For a sale without a customer it is "walkIn". */
   account: AccountRef
   branch_id: number
@@ -102,9 +101,15 @@ export const amountOf = (rows: { amount: number }[], currency: string) =>
     currency,
   )
 
-/** What is left to pay after these payments. Below zero, the customer or supplier has paid too much. */
-export const dueAfter = ({ total, returns = [], currency }: Payable, paid: { amount: number }[]) =>
-  sumMoney([total, -sumMoney(returns, currency), -amountOf(paid, currency)], currency)
+/**
+ * What is left to pay after these payments. Below zero, the customer or supplier has paid too much. Without `unearned`,
+ * all that settled the document counts, also what nobody gives back.
+ */
+export const dueAfter = ({ total, returns = [], currency }: Payable, paid: { amount: number; unearned?: number }[]) =>
+  sumMoney(
+    [total, -sumMoney(returns, currency), ...paid.flatMap(({ amount, unearned = 0 }) => [-amount, unearned])],
+    currency,
+  )
 
 const told = (amount: number, currency: string) => `${amount.toLocaleString('en')} ${currency}`
 
@@ -127,18 +132,23 @@ export const worthsAt = (amounts: number[], rate: number, base: string) => {
 
 // SQL for lists and reports. Write columns of the outer query with their table: sql`invoices.id`.
 
-const sumOf = (table: SQLWrapper, where: SQLWrapper) =>
-  sql<number>`(select coalesce(sum(part.amount), 0) from ${table} part where ${where})`
+const sumOf = (table: SQLWrapper, where: SQLWrapper, amount = sql`part.amount`) =>
+  sql<number>`(select coalesce(sum(${amount}), 0) from ${table} part where ${where})`
+const earned = sql`part.amount - part.unearned`
+
+/** The money that an installment brings in. Discounts and withheld taxes settle a debt without any. */
+export const moneyPaid = sql`(case when ${scheduledPayments.method} in ${paymentMethods.filter(method => !movesMoney(method))} then 0
+  else ${scheduledPayments.amount} - ${scheduledPayments.discount} end)`
 
 const partOf = (type: string, id: SQLWrapper) => sql`part.payable_type = ${type} and part.payable_id = ${id}`
 
 /** How much a customer has paid for a document, including discounts, in its currency. */
 export const paidOn = (type: string, id: SQLWrapper) =>
-  sumOf(scheduledPayments, sql`${partOf(type, id)} and part.status = 'completed'`)
+  sumOf(scheduledPayments, sql`${partOf(type, id)} and part.status = 'completed'`, earned)
 
 /** How much a customer has paid for an order and its invoice together. */
 export const paidOnOrder = (id: SQLWrapper) =>
-  sumOf(scheduledPayments, sql`part.order_id = ${id} and part.status = 'completed'`)
+  sumOf(scheduledPayments, sql`part.order_id = ${id} and part.status = 'completed'`, earned)
 
 /** How much the company has paid for a document, in its currency. */
 export const paidOutOn = (type: string, id: SQLWrapper) => sumOf(payments, partOf(type, id))

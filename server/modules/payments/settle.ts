@@ -1,11 +1,20 @@
 import { modelClass } from '@contract/models'
-import { roundMoney, sumMoney } from '@contract/money'
+import { roundMoney, spreadMoney, sumMoney } from '@contract/money'
 import { and, eq, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { credit, debit, findAccount, postJournal, restTo, type Reference } from '../books'
 import { baseCurrency, rateOn } from '../common/exchange-rates'
 import { cancelFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
-import { dueAfter, findPayable, loadPayable, namesPayable, payableOf, worthsAt, type Payable } from './payables'
+import {
+  amountOf,
+  dueAfter,
+  findPayable,
+  loadPayable,
+  namesPayable,
+  payableOf,
+  worthsAt,
+  type Payable,
+} from './payables'
 import { changeRow, insertRow, rowOf } from './rows'
 import { revenues, scheduledPayments, type InstallmentRow, type RevenueRow } from './tables'
 import { noWallet, walletIds } from './wallet'
@@ -73,13 +82,14 @@ const followInstallments = async (context: Context, id: number) => {
   const [first] = tied
   if (!revenue.is_automatic) {
     const document = { payable_type: first?.payable_type ?? null, payable_id: first?.payable_id ?? null }
-    await postFlow(context, incoming, await changeRow(context, revenues, revenue, document))
+    revenue = await changeRow(context, revenues, revenue, document)
   } else if (!first) return cancelFlow(context, incoming, id)
   else {
     const document = payableOf(first)
     const values = { amount: sumMoney(tied.map(moneyOf), first.currency), paid_at: revenue.paid_at }
     revenue = await writeAutomaticRevenue(context, document, await loadPayable(context, document), values, revenue)
   }
+  if (!revenue.is_automatic || incoming.withoutMoney[revenue.method]) await postFlow(context, incoming, revenue)
   for (const installment of tied)
     await changeRow(context, scheduledPayments, installment, {
       ...walletIds(revenue),
@@ -102,9 +112,32 @@ const receivedFor = async (context: Context, completed: InstallmentRow[], base: 
   return received
 }
 
+/** The account for what an installment settles without money, as withheld tax. */
+const accountWithoutMoney = ({ method }: InstallmentRow) => incoming.withoutMoney[method]
+
 /**
- * The revenue already books an installment's money. This books the rest: its discount, and the difference between the
- * exchange rate of the document and that of the day. So nothing remains of a document that is settled.
+ * Whoever brings goods back gets the money back that he has paid for them. Of what settled his debt without money, the
+ * same part falls away.
+ */
+const withUnearned = async (context: Context, payable: Payable, completed: InstallmentRow[]) => {
+  const { currency } = payable
+  const paid = amountOf(completed, currency)
+  const over = -dueAfter(
+    payable,
+    completed.map(({ amount }) => ({ amount })),
+  )
+  const grants = completed.map(row => (accountWithoutMoney(row) ? row.amount : row.discount))
+  const part = over > 0 ? Math.min(1, over / paid) : 0
+  const unearned = spreadMoney(sumMoney(grants, currency) * part, grants, currency)
+  const rows = []
+  for (const [index, row] of completed.entries())
+    rows.push(await changeRow(context, scheduledPayments, row, { unearned: unearned[index] }))
+  return rows
+}
+
+/**
+ * The revenue already books an installment's money. This books the rest: what settles it without money, and the difference
+ * between the exchange rate of the document and that of the day. So nothing remains of a document that is settled.
  */
 const postInstallments = async (context: Context, document: Reference) => {
   const payable = await findPayable(context, document)
@@ -118,24 +151,33 @@ const postInstallments = async (context: Context, document: Reference) => {
       owed.map(amount => amount * rate),
       base,
     )
-  const completed = await context.db
+  const rows = await context.db
     .select()
     .from(scheduledPayments)
     .where(and(namesPayable(scheduledPayments, document), eq(scheduledPayments.status, 'completed')))
     .orderBy(scheduledPayments.id)
+  const completed = await withUnearned(context, payable, rows)
   const received = await receivedFor(context, completed, base)
-  const reliefs = worthsAt(
-    completed.map(({ amount }) => amount),
-    rate,
-    base,
-  )
-  const settled = payable.state === 'open' && dueAfter(payable, completed) === 0
-  const left = settled ? sumMoney([worth, ...reliefs.map(relief => -relief)], base) : 0
+  const booked = completed.map(row => {
+    const [account, money] = [accountWithoutMoney(row), moneyOf(row)]
+    // An order is no debt yet, so what settles it without money is booked with its invoice.
+    if (payable.is === 'order') return { account, discount: 0, granted: 0, settled: account ? 0 : money }
+    const discount = Math.max(0, roundMoney(row.discount - row.unearned, currency))
+    const settled = roundMoney(row.amount - row.unearned, currency)
+    return { account, discount, granted: account ? roundMoney(settled - discount, currency) : 0, settled }
+  })
+  const settled = booked.map(row => row.settled)
+  const reliefs = worthsAt(settled, rate, base)
+  const isSettled = payable.state === 'open' && sumMoney([...owed, ...settled.map(amount => -amount)], currency) === 0
+  const left = isSettled ? sumMoney([worth, ...reliefs.map(relief => -relief)], base) : 0
   if (completed.length) reliefs[completed.length - 1] += left
 
   const party = completed.length || left ? (await findAccount(context, payable.account)).id : 0
   const difference = (worth: number) => [credit(party, 0, { base: roundMoney(worth, base) }), restTo('exchange')]
-  for (const [index, { id, discount, completed_at }] of completed.entries())
+  for (const [index, { id, completed_at }] of completed.entries()) {
+    const { account, discount, granted } = booked[index]
+    const withoutMoney = roundMoney(discount + granted, currency)
+    const inMoney = account ? 0 : (received.get(id) ?? 0)
     await postJournal(context, { type: modelClass.scheduledPayment, id }, 'scheduled_payment', {
       date: completed_at!,
       branch_id,
@@ -143,10 +185,12 @@ const postInstallments = async (context: Context, document: Reference) => {
       rate,
       lines: [
         debit('discountGiven', discount),
-        credit(party, discount),
-        ...difference(reliefs[index] - (received.get(id) ?? 0) - roundMoney(discount * rate, base)),
+        ...(account ? [debit(account, granted)] : []),
+        credit(party, withoutMoney),
+        ...difference(reliefs[index] - inMoney - roundMoney(withoutMoney * rate, base)),
       ],
     })
+  }
   // A document can also be settled by returns alone.
   await postJournal(context, document, 'scheduled_payment', {
     date: payable.date,

@@ -80,7 +80,8 @@ const checkFirm = async (context: Context, payable: Payable, firm: InstallmentRo
  */
 const followTotal = async (context: Context, payable: Payable, rows: InstallmentRow[]) => {
   const following = rows.filter(followsTotal)
-  let room = dueAfter({ ...payable, returns: [] }, rows.filter(isFirm))
+  const firm = rows.filter(isFirm).map(({ amount }) => ({ amount }))
+  let room = dueAfter({ ...payable, returns: [] }, firm)
   for (const row of [...following.filter(isTakenOver), ...following.filter(row => !isTakenOver(row))]) {
     const amount = isTakenOver(row) ? Math.min(row.amount, room) : room
     room = roundMoney(room - amount, payable.currency)

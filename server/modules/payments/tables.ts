@@ -128,13 +128,13 @@ export const scheduledPayments = table(
     pay_at: noon().notNull(),
     completed_at: moment(),
     confirmed_at: moment(),
-    /**
-     * In the document's currency, converted at its order's rate if it has one. The paid money is the amount minus the
-     * discount.
-     */
+    /** In the document's currency. The paid money is the amount minus the discount. */
     amount: money().notNull(),
     discount: money().notNull().default(0),
+    /** What of it was settled without money, and fell away when the goods came back. */
+    unearned: money().notNull().default(0),
     currency: text().notNull(),
+    /** With it, all payments of a document add up to its stored total in the company's currency. */
     currency_rate: numericRate().notNull(),
     method: text({ enum: paymentMethods }).notNull().default('cash'),
     notes: text(),

@@ -30,8 +30,8 @@ export const currencyOfWallet = async (context: Context, { treasury_id, bank_acc
 }
 
 /**
- * The wallet that really receives or pays the money: the chosen one if it accepts the currency; without a choice, the
- * branch's.
+ * The wallet that really receives or pays the money: the chosen one if it accepts the currency; without a choice, that of
+ * the branch in which the caller works, whatever the branch of the document.
  */
 export const walletFor = async (
   context: Context,
@@ -39,7 +39,8 @@ export const walletFor = async (
 ): Promise<WalletIds> => {
   if (!movesMoney(method)) return noWallet
   const kept = await currencyOfWallet(context, chosen)
-  if (!kept) return { ...noWallet, treasury_id: (await standardTreasury(context, branch_id, currency)).id }
+  const here = context.branch ?? context.member?.branch_id ?? branch_id
+  if (!kept) return { ...noWallet, treasury_id: (await standardTreasury(context, here, currency)).id }
   if (kept !== currency && kept !== (await baseCurrency(context))) throw refused('currency', texts.wallet_currency)
   return walletIds(chosen)
 }

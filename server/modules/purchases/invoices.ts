@@ -145,6 +145,8 @@ export default [
       // After an advance has become a payment, it can be changed only as a payment.
       if (hasPaidAdvance(before)) for (const name of advanceFields) Object.assign(invoice, { [name]: before![name] })
       else invoice.adv_payment_details = await readAdvance(context, invoice.adv_payment_details)
+      // Only an invoice without payments becomes a draft again. So its advance was taken back, and is not paid by itself again.
+      if (hasPaidAdvance(before) && invoice.is_draft) invoice.adv_payment_paid = false
     },
     check: (context, invoice, _before, lines) => faultsOfBilling(context, invoice, lines),
     follow,

@@ -108,6 +108,11 @@ test('a paid advance becomes one payment at publishing', async () => {
   await owner.put(`${invoices}/${id}`, { start_date: '2026-01-15' })
   const [payment] = (await owner.get('modules/general-finances/payments')).body.data
   expect(payment.paid_at).toMatch(/^2026-01-15/)
+
+  // Once somebody has taken it back, only he pays it again.
+  await owner.delete(`modules/general-finances/payments/${payment.id}`)
+  for (const is_draft of [true, false]) await owner.put(`${invoices}/${id}`, { is_draft })
+  expect((await owner.get(`${invoices}/${id}`)).body.data).toMatchObject({ paid_amount: 0, adv_payment_paid: false })
   await expectSoundBooks(here)
 })
 

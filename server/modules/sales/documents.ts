@@ -26,11 +26,12 @@ export const invoiceOf = ({ invoice_id }: OrderRow) =>
 export const findOrder = async ({ db }: Context, id: number): Promise<OrderRow | undefined> =>
   (await db.select().from(salesOrders).where(eq(salesOrders.id, id)))[0]
 
-/**
- * With this rate, the payments for an order add up to its value in the company's currency, whatever rate its invoice
- * has.
- */
-export const rateOfPayments = ({ sales, currency_sales, currency_rate }: OrderRow) =>
+/** With this rate, the payments for an order or invoice add up to its value in the company's currency. */
+export const rateOfPayments = ({
+  sales,
+  currency_sales,
+  currency_rate,
+}: Pick<OrderRow, 'sales' | 'currency_sales' | 'currency_rate'>) =>
   currency_sales ? valueCasts.number(sales / currency_sales, 8) : currency_rate
 
 /** All branches together use one series of order numbers. */
@@ -90,7 +91,7 @@ definePayable(modelClass.salesOrder, async ({ db }, id) => {
     total: order.currency_sales,
     currency: order.currency,
     rate: order.currency_rate,
-    order_rate: rateOfPayments(order),
+    worth_rate: rateOfPayments(order),
     account: { type: modelClass.customer, id: order.customer_id },
     branch_id: order.branch_id,
     date: order.created_at,

@@ -88,8 +88,8 @@ test.each<[object, number[]]>([
   [{ source: 'Phone', installment_status: 'open' }, first],
   [{ sales_payment_type: 'cash', installment_status: 'closed' }, second],
   [{ year: 2019 }, nothing],
-  [{ item: chair.name, customer_id: lotus.id }, [330, 195, 112.5, 255, 105, 67.5]],
-  [{ item_id: 'none' }, [110, 5, 97.5, 85, 35, 22.5]],
+  [{ item: chair.name, customer_id: lotus.id }, [330, 195, 105, 255, 105, 67.5]],
+  [{ item_id: 'none' }, [110, 5, 105, 85, 35, 22.5]],
 ])('orders, lines and payments agree under %j', async (query, expected) => {
   const measures = ['sales', 'cost', 'profit', 'due', 'overdue', 'collection']
   for (const fact of [sales, saleLines]) expect(await sums(query, fact, measures)).toEqual(expected)
@@ -155,4 +155,48 @@ test('what has come back leaves its item, and owes and earns nothing', async () 
   await invoice({ type: 'bounce_invoice', reference_id, items: sold.slice(0, 1) })
   expect(await read()).toEqual([440, 440, 40, 0, 0, 0, 0])
   expect(await installments()).toEqual([])
+})
+
+test('an invoiced order is worth what its invoice says, and only money that stays is collected', async () => {
+  const lamp = await post('resources/items', { name: 'Lamp', price: 500, cost: 300, commission_rate: 2 })
+  const lamps = (quantity: number) => ({ ...chairs(quantity, 500), itemizable_id: lamp.id, item_id: lamp.id })
+  const terms = { customer_id: lotus.id, payment_type: 'installment', source: 'Lamps' }
+  const pay = (payment: object, type: string, payable_id: number) =>
+    post('sales/scheduled-payments', { payable_type: type, payable_id, status: 'completed', ...payment })
+  const bill = async (values: object) => {
+    const { body } = await owner.post('modules/invoices/invoices', { ...terms, is_draft: false, ...values })
+    expect(body).toMatchObject({ status: 'success' })
+    return body.data
+  }
+  const order = await post('resources/sales-orders', {
+    ...terms,
+    items: [lamps(3), { name: 'Bulb', quantity: 1, currency_price: 70 }],
+  })
+  await pay({ amount: 500 }, modelClass.salesOrder, order.id)
+  const measures = ['sales', 'due', 'profit', 'commission', 'payment_discount', 'collection']
+  const read = async (query: object = {}) => {
+    const [found, byLine] = [sales, saleLines].map(fact => sums({ source: 'Lamps', ...query }, fact, measures))
+    expect(await byLine).toEqual(await found)
+    for (const fact of [payments, paymentLines])
+      expect(await sums({ source: 'Lamps', ...query }, fact, ['collection'])).toEqual((await found).slice(-1))
+    return found
+  }
+  expect(await read()).toEqual([1570, 1070, 670, 30, 0, 500])
+
+  // Two lamps with 14 % of tax, less 5 % that the customer withholds, and a shade that nobody had ordered.
+  const items = [
+    { ...lamps(2), tax_value: 14 },
+    { name: 'Shade', quantity: 1, currency_price: 100 },
+  ]
+  const invoice = await bill({ sales_order_id: order.id, tax_type: 'percentage', extra_tax: 'freelancing', items })
+  expect(invoice.balance.due).toBe(685)
+  expect(await read()).toEqual([1185, 685, 500, 20, 0, 500])
+  expect((await read({ item_id: lamp.id }))[2]).toBe(400)
+
+  await pay({ amount: 600, discount: 60 }, invoice.model_name, invoice.id)
+  await pay({ amount: 85, method: 'earned_discount' }, invoice.model_name, invoice.id)
+  expect(await read()).toEqual([1185, 0, 500, 20, 145, 1040])
+
+  await bill({ ...invoice, type: 'bounce_invoice', reference_id: invoice.id, items })
+  expect(await read()).toEqual([1185, 0, 0, 0, 0, 0])
 })

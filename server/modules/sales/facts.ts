@@ -1,88 +1,129 @@
-import { and, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, getTableColumns, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { endOfDay, localTime, now } from '../../core/dates'
-import { chosenAs, fact, factDates, factFilters } from '../../core/facts'
+import { chosenAs, fact, factDates, factFilters, namedColumns } from '../../core/facts'
 import { provided } from '../../core/provided'
 import type { ReportScope } from '../../core/report-scope'
 import { customerDimensions, ofCustomer, ofTags } from '../customers'
 import { customers } from '../customers/tables'
 import { ofItem } from '../items'
 import { items } from '../items/tables'
-import { isPast, stillOwed } from '../payments'
+import { isPast, moneyPaid, stillOwed } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
-import { salesOrderItems as lines, salesOrders as orders } from './tables'
+import { salesOrderItems, salesOrders as orders } from './tables'
 
 // The facts for the CRM's reports and targets. All amounts are in the company's currency, at the order's exchange rate.
 
+/** Amounts with the names that they have on orders. */
+interface Billing {
+  /** The invoices, by `id`. */
+  invoices: SQL
+  /** Their lines, by `invoice_id`. */
+  lines: SQL
+  /**
+   * What has come back of orders, by `order_id`: `currency_total` and all that was `paid` in their currency; `total`,
+   * `tax`, `net` and `cost` in the company's.
+   */
+  returns(scope: Pick<ReportScope, 'context'>): SQL
+  /** The same for each line of their invoices, with `line_id`: of all, or of one. */
+  returnedLines(scope: ReportScope, invoice?: SQL): SQL
+  /** How much of an order's line has come back, if it sells something that is no item of the catalog. */
+  returnedOf(line: SQL): SQL
+}
+/** An invoiced order is worth what its invoice says. Invoices belong to an app further up. */
+export const billing = provided<Billing>('what invoices say of orders')
+
 const isPaid = sql`${parts.status} = 'completed'`
-const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
+export const inBase = (amount: SQLWrapper) => sql`(${amount}) * ${parts.currency_rate}`
 
-/** Goods are returned through invoices, which belong to an app further up. */
-interface Returns {
-  /** Rows with `order_id`, its `total` and `tax` in the order's currency, and the `cost` in the company's. */
-  byOrder(scope: Pick<ReportScope, 'context'>): SQL
-  /** The same for each line, with `line_id`: of all orders, or of one. */
-  byLine(scope: ReportScope, order?: PgColumn): SQL
-  /** How much of a line has come back, if it sells something that is no item of the catalog. */
-  ofLine(line: SQL): SQL
-}
-export const returnsOfOrders = provided<Returns>('what has come back of orders')
-
-/**
- * Converts an amount as its share of the order's rounded total, so that a completely returned order leaves no
- * remainder.
- */
-const inWorth = (amount: SQL) => sql`(case when ${amount} is null then 0 when ${orders.currency_rate} = 1 then ${amount}
-  else coalesce(round(${amount} * ${orders.sales} / nullif(${orders.currency_sales}, 0), 10), 0) end)`
-
-const returned = (columns: string) => {
-  const column = (name: string) => sql.raw(columns + name)
-  return {
-    total: inWorth(column('total')),
-    tax: inWorth(column('tax')),
-    cost: sql`coalesce(${column('cost')}, 0)`,
+/** The table of orders, with the amounts of their invoices in place of what was ordered. */
+export const soldOrders = (scope: ReportScope) => {
+  const { context } = scope
+  const billed = (name: string) => sql`billed.${sql.identifier(name)}`
+  const orBilled = (ordered: SQLWrapper, amount: SQLWrapper) =>
+    sql`(case when ${orders.invoice_id} is null then ${ordered} else ${amount} end)`
+  const columns: Record<string, SQLWrapper> = {
+    ...getTableColumns(orders),
+    net: orBilled(sql`${orders.sales} - ${orders.tax_total} + ${orders.extra_tax_amount}`, billed('net')),
+    total_cost: orBilled(orders.total_cost, sql`${billed('total_cost')} + ${orders.extra_cost}`),
+    due_on: orBilled(
+      sql`${localTime(context, sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`)}::date`,
+      sql`coalesce(${billed('due_date')}, ${localTime(context, billed('invoice_date'))}::date)`,
+    ),
   }
+  for (const name of ['sales', 'currency_sales', 'currency_rate', 'tax_total', 'discount_total'] as const)
+    columns[name] = orBilled(orders[name], billed(name))
+  return sql`(select ${namedColumns(columns)} from ${orders}
+    left join (${billing().invoices}) billed on billed.id = ${orders.invoice_id} and billed.tenant_id = ${context.tenant.id}) sales_orders`
 }
+const [net, dueOn] = [sql`sales_orders.net`, sql`sales_orders.due_on`]
 
 /**
- * All payments for each order, also those for its invoice, whenever they were made, and everything that was returned.
+ * Converts an amount as its share of the rounded total, so that a completely paid order leaves no remainder, whatever
+ * rates its payments have.
+ */
+const inWorth = (amount: SQLWrapper) => sql`(case when ${orders.currency_rate} = 1 then ${amount}
+  else coalesce(round((${amount}) * ${orders.sales} / nullif(${orders.currency_sales}, 0), 10), 0) end)`
+
+/** The payments of an invoiced order are those of its invoice. What that had no room for is the customer's credit. */
+export const isOfSale = sql`(${parts.invoice_id} is not distinct from ${orders.invoice_id})`
+
+const discount = sql`(case when ${parts.method} = 'deduction_taxes' then 0
+  else case when ${parts.method} = 'earned_discount' then ${parts.amount} else ${parts.discount} end - ${parts.unearned} end)`
+
+export const withReturns = (scope: ReportScope) =>
+  sql`left join (${billing().returns(scope)}) back on back.order_id = ${orders.id}`
+
+/**
+ * All payments for each order, whenever they were made, and everything that was returned: in the order's currency, but for
+ * `settled`, `discount` and `money`.
  */
 const withPlan = (scope: ReportScope) => {
   const isLate = sql`not ${isPaid} and ${isPast(parts.pay_at, scope.context)}`
   return sql`left join (
-    select ${parts.order_id},
-      sum(${parts.amount}) filter (where ${isPaid}) as currency_paid,
-      sum(${inBase(parts.amount)}) filter (where ${isPaid}) as paid,
-      sum(${inBase(parts.discount)}) filter (where ${isPaid}) as discount,
-      sum(${inBase(parts.amount)}) filter (where ${isLate}) as past,
+    select ${parts.order_id}, coalesce(${parts.invoice_id}, 0) as invoice_id,
+      sum(${parts.amount}) filter (where ${isPaid}) as paid,
+      sum(${inBase(parts.amount)}) filter (where ${isPaid}) as settled,
+      sum(${inBase(discount)}) filter (where ${isPaid}) as discount,
+      sum(${inBase(moneyPaid)}) filter (where ${isPaid}) as money,
+      sum(${parts.amount}) filter (where not ${isPaid}) as planned,
+      sum(${parts.amount}) filter (where ${isLate}) as past,
       min(${parts.pay_at}) filter (where ${isLate}) as past_since,
-      count(*) filter (where ${isPaid}) as completed,
-      count(*) filter (where not ${isPaid}) as pending
-    from ${parts} where ${scope.company(parts)} and ${parts.order_id} is not null group by 1) plan on plan.order_id = ${orders.id}
-    left join (${returnsOfOrders().byOrder(scope)}) back on back.order_id = ${orders.id}`
+      count(*) filter (where ${isPaid}) as completed
+    from ${parts} where ${scope.company(parts)} and ${parts.order_id} is not null group by 1, 2) plan
+      on plan.order_id = ${orders.id} and plan.invoice_id = coalesce(${orders.invoice_id}, 0)
+    ${withReturns(scope)}`
 }
 
+const returned = (columns: string) => {
+  const column = (name: string) => sql`coalesce(${sql.raw(columns + name)}, 0)`
+  return { total: column('total'), tax: column('tax'), net: column('net'), cost: column('cost') }
+}
 const back = returned('back.')
 
-/** What one installment still asks for. */
-const asked = sql`(case when ${isPaid} or back.total is null then ${parts.amount}
-  else ${stillOwed('order_id', sql`${orders.currency_sales} - back.total - coalesce(plan.currency_paid, 0)`)} end)`
+/** What the customer keeps, in the order's currency. */
+export const kept = sql`(${orders.currency_sales} - coalesce(back.currency_total, 0))`
+const paid = sql`coalesce(plan.paid, 0)`
 
-/** A fully paid order has no remainder, however its payments were rounded. */
-const unlessPaidUp = (amount: SQL) =>
-  sql`(case when coalesce(plan.currency_paid, 0) + coalesce(back.total, 0) >= ${orders.currency_sales} then 0 else ${amount} end)`
+/** What one installment still asks for. */
+const asked = sql`(case when ${isPaid} then ${parts.amount} when not ${isOfSale} then 0 when back.order_id is null then ${parts.amount}
+  else ${stillOwed('invoice_id', sql`${kept} - ${paid}`)} end)`
+
 /** An order that was paid before its goods were returned owes nothing. The customer's credit is on his account. */
-const unpaid = sql`greatest(0, ${orders.sales} - ${back.total} - coalesce(plan.paid, 0))`
-const due = unlessPaidUp(unpaid)
+const left = sql`greatest(0, ${kept} - ${paid})`
+const due = inWorth(left)
+
+/** Money that was paid for goods that came back was not earned. */
+export const staying = (amount: SQLWrapper) =>
+  sql`(case when back.order_id is null then ${amount} else ${amount} * least(1, greatest(0, ${kept}) / nullif(back.paid, 0)) end)`
 
 /** An order becomes overdue when its last payment date, or else its own day, has ended on the caller's clock. */
-const dueAt = ({ context }: ReportScope) =>
-  endOfDay(context, sql`${localTime(context, sql`coalesce(${orders.pay_ends_at}, ${orders.created_at})`)}::date`)
+const dueAt = ({ context }: ReportScope) => endOfDay(context, dueOn)
 
+/** What no installment asks for is due on the order's own day. */
 const overdue = (scope: ReportScope) =>
-  unlessPaidUp(sql`greatest(0, least(${unpaid}, case
-  when plan.pending > 0 then coalesce(plan.past, 0)
-  when ${dueAt(scope)} < ${now(scope.context).toISOString()}::timestamptz then ${unpaid} else 0 end))`)
+  inWorth(sql`case when ${left} = 0 then 0 else least(${left}, coalesce(plan.past, 0) + case when ${left} <= coalesce(plan.planned, 0) then 0
+    when ${dueAt(scope)} < ${now(scope.context).toISOString()}::timestamptz then ${left} - coalesce(plan.planned, 0) else 0 end) end`)
 
 /** Filters orders and invoices by whether something is due, and by how many payments are completed. */
 export const ofPlan = (scope: ReportScope, due: SQL, completed: SQL) =>
@@ -143,69 +184,98 @@ const orderDimensions = {
   is_first: sql`(${customers.first_order_id} is not distinct from ${orders.id})`,
 }
 
+const line = (name: string) => sql`line.${sql.identifier(name)}`
+const withCustomer = sql`left join ${customers} on ${customers.id} = ${orders.customer_id}`
+
+/** The lines of all orders, and of all invoices for orders. */
+const allLines = () => sql`(
+  select tenant_id, id, order_id, null::int as invoice_id, position, item_id, name, quantity, net_amount, net_tax,
+    round(cost * quantity, 4) as cost, commission, share
+  from ${salesOrderItems} union all ${billing().lines}) line`
+/** An invoiced order has sold what its invoice says. */
+const isSold = sql`line.order_id = ${orders.id}
+  and case when ${orders.invoice_id} is null then line.invoice_id is null else line.invoice_id = ${orders.invoice_id} end`
+
+/**
+ * A line's part of what includes tax, as the total, its payments and what is due. If an invoice charges nothing but
+ * shipping, that stands with its first line.
+ */
+const share = sql`(case when line.invoice_id is null then line.share
+  else coalesce((line.net_amount + line.net_tax) / nullif(${net} + ${orders.tax_total}, 0), (line.position = 0)::int) end)`
+
+const withLines = (scope: ReportScope) => sql`
+  join ${allLines()} on ${isSold} and line.tenant_id = ${scope.context.tenant.id}
+  left join ${items} on ${items.id} = line.item_id
+  left join (${billing().returnedLines(scope)}) gone on gone.line_id = line.id and line.invoice_id is not null`
+
 const lineDimensions = {
-  line_id: lines.id,
-  item_id: lines.item_id,
-  item_name: sql`coalesce(${items.name}, ${lines.name})`,
+  item_id: line('item_id'),
+  item_name: sql`coalesce(${items.name}, line.name)`,
   item_category_id: items.category_id,
-  share: lines.share,
+  share,
 }
 
-const withCustomer = sql`left join ${customers} on ${customers.id} = ${orders.customer_id}`
-const withLines = (scope: ReportScope, order: PgColumn) => sql`
-  join ${lines} on ${lines.order_id} = ${order} and ${scope.company(lines)} left join ${items} on ${items.id} = ${lines.item_id}`
-
-const withReturned = (scope: ReportScope) =>
-  sql`left join (${returnsOfOrders().byLine(scope)}) gone on gone.line_id = ${lines.id}`
-
 /** Nobody earns a commission on goods that came back. `gone` are the returns of the line. */
-const commission = sql`(${lines.commission} * greatest(0, 1 - coalesce(${inWorth(sql`(gone.total - gone.tax)`)}
-  / nullif((${orders.sales} - ${orders.tax_total}) * ${lines.share}, 0), 0)))`
+const commission = sql`(line.commission * greatest(0, 1 - coalesce(gone.net / nullif(line.net_amount, 0), 0)))`
 
-/** How much of each order a fact counts: the whole order, or with a filter by item only the matching lines. */
-const countedPart = (scope: ReportScope) => {
+/** What a fact counts of an order: all of it, or some of its lines. */
+interface Counted {
+  /** The part of what includes tax. */
+  share?: SQLWrapper
+  net: SQLWrapper
+  tax: SQLWrapper
+  cost: SQLWrapper
+  /** What came back of it. */
+  gone: ReturnType<typeof returned>
+}
+
+const countedLine = {
+  share,
+  net: line('net_amount'),
+  tax: line('net_tax'),
+  cost: sql`(line.cost + ${orders.extra_cost} * ${share})`,
+  gone: returned('gone.'),
+}
+
+/** With a filter by item, an order counts as far as its lines match. */
+const countedPart = (scope: ReportScope): Counted & { join: SQL; commission?: SQL } => {
   const wanted = ofItem(scope)
-  const sums = sql`
-    select ${lines.order_id}, sum(${lines.share}) as share, sum(${lines.cost} * ${lines.quantity}) as cost,
-      sum(${lines.quantity}) as quantity
-      ${wanted && sql`, sum(${commission}) as commission, sum(gone.total) as gone_total, sum(gone.tax) as gone_tax, sum(gone.cost) as gone_cost`}
-    from ${lines} ${
-      wanted &&
-      sql`join ${orders} on ${orders.id} = ${lines.order_id} left join ${items} on ${items.id} = ${lines.item_id}
-        ${withReturned(scope)} where ${wanted}`
-    } group by 1`
+  if (!wanted) {
+    const join = sql`left join (select order_id, coalesce(invoice_id, 0) as invoice_id, sum(quantity) as quantity from ${allLines()} group by 1, 2) line
+      on line.order_id = ${orders.id} and line.invoice_id = coalesce(${orders.invoice_id}, 0)`
+    return { join, net, tax: orders.tax_total, cost: orders.total_cost, gone: back }
+  }
+  const { gone, ...own } = countedLine
+  const added: Record<string, SQL> = { ...own, quantity: line('quantity'), commission }
+  for (const [name, amount] of Object.entries(gone)) added[`gone_${name}`] = amount
+  for (const [name, amount] of Object.entries(added)) added[name] = sql`sum(${amount})`
   return {
-    join: sql`${sql.raw(wanted ? 'join' : 'left join')} (${sums}) sold on sold.order_id = ${orders.id}`,
-    share: wanted && sql`sold.share`,
-    cost: wanted ? sql`(sold.cost + ${orders.extra_cost} * sold.share)` : orders.total_cost,
-    gone: wanted ? returned('sold.gone_') : back,
+    join: sql`join (select ${orders.id} as order_id, ${namedColumns(added)}
+      from ${soldOrders(scope)} ${withLines(scope)} where ${wanted} group by 1) line on line.order_id = ${orders.id}`,
+    share: line('share'),
+    net: line('net'),
+    tax: line('tax'),
+    cost: line('cost'),
+    commission: line('commission'),
+    gone: returned('line.gone_'),
   }
 }
 
 /** Without a share, the whole measure. */
 const partOf = (measure: SQLWrapper, share?: SQLWrapper) => (share ? sql`((${measure}) * ${share})` : sql`(${measure})`)
 
-interface Counted {
-  share?: SQLWrapper
-  cost: SQLWrapper
-  /** The part that was returned. */
-  gone: ReturnType<typeof returned>
-}
-
-const saleColumns = (scope: ReportScope, { share, cost, gone }: Counted) => {
+const saleColumns = (scope: ReportScope, { share, net, tax, cost, gone }: Counted) => {
   const part = (measure: SQLWrapper) => partOf(measure, share)
   // Few orders have returns, so the subtraction is left out for all others.
-  const unlessReturned = (measure: SQL, less: SQL) =>
-    sql`(case when back.total is null then ${measure} else ${measure} - ${less} end)`
-  const all = part(sql`${orders.sales} - ${orders.tax_total}`)
-  const kept = sql`(${part(orders.sales)} - ${gone.total})`
+  const unlessReturned = (measure: SQLWrapper, less: SQL) =>
+    sql`(case when back.order_id is null then ${measure} else ${measure} - ${less} end)`
   /** Nothing is owed for returned goods. */
   const owedPart = (measure: SQLWrapper) =>
     share
       ? partOf(
           measure,
-          sql`(case when back.total is null then ${share}
-          else coalesce(${kept} / nullif(${orders.sales} - ${back.total}, 0), 0) end)`,
+          sql`(case when back.order_id is null then ${share}
+          else coalesce((${part(orders.sales)} - ${gone.total}) / nullif(${orders.sales} - ${back.total}, 0), 0) end)`,
         )
       : measure
   return {
@@ -215,9 +285,9 @@ const saleColumns = (scope: ReportScope, { share, cost, gone }: Counted) => {
     call_id: orders.call_id,
     /** With `anyPeriod`, shows which orders are within the period. */
     is_of_period: sql`(${scope.during(orders.created_at)})`,
-    /** As ordered, with tax. */
+    /** With tax. */
     sales: part(orders.sales),
-    tax: part(orders.tax_total),
+    tax: sql`(${tax})`,
     /** With tax. */
     returned: gone.total,
     returned_tax: gone.tax,
@@ -225,17 +295,17 @@ const saleColumns = (scope: ReportScope, { share, cost, gone }: Counted) => {
      * Without tax. Returned goods bring no income, so they are subtracted on the day of the order, here and in cost and
      * profit.
      */
-    net: unlessReturned(all, sql`(${gone.total} - ${gone.tax})`),
+    net: unlessReturned(net, gone.net),
     discount: part(orders.discount_total),
-    cost: unlessReturned(sql`${cost}`, gone.cost),
-    profit: unlessReturned(sql`(${all} - ${cost})`, sql`(${gone.total} - ${gone.tax} - ${gone.cost})`),
+    cost: unlessReturned(cost, gone.cost),
+    profit: unlessReturned(sql`(${net} - ${cost})`, sql`(${gone.net} - ${gone.cost})`),
     /** These five are as of today, whenever the money was received. */
-    paid: part(sql`coalesce(plan.paid, 0)`),
+    paid: part(sql`coalesce(plan.settled, 0)`),
     payment_discount: part(sql`coalesce(plan.discount, 0)`),
-    collection: part(sql`coalesce(plan.paid - plan.discount, 0)`),
+    collection: part(sql`coalesce(${staying(sql`plan.money`)}, 0)`),
     due: owedPart(due),
     overdue: owedPart(overdue(scope)),
-    overdue_since: sql`(case when plan.pending > 0 then plan.past_since else ${dueAt(scope)} end)`,
+    overdue_since: sql`(case when plan.past > 0 then plan.past_since else ${dueAt(scope)} end)`,
   }
 }
 
@@ -245,38 +315,29 @@ const ofSale = (scope: ReportScope, { anyPeriod }: FactOptions) => sql`
 
 /** One row for each order, approved or not. */
 export const sales = (scope: ReportScope, options: FactOptions = {}) => {
-  const { join, ...counted } = countedPart(scope)
-  // Targets ask for the orders of a month: those few are looked up, rather than adding up the lines of all.
-  const agreed = sql`(select sum(${lines.commission}) from ${lines} where ${lines.order_id} = ${orders.id})`
-  // Few orders have returns. Their lines are read for each of them.
-  const earned = sql`(case when back.total is null then ${agreed} else (
-    select sum(${commission}) from (${returnsOfOrders().byLine(scope, orders.id)}) gone join ${lines} on ${lines.id} = gone.line_id) end)`
+  const { join, commission: ofPart, ...counted } = countedPart(scope)
+  // Targets ask for the orders of a month: those few are looked up, rather than adding up the lines of all. Few orders have
+  // returns, so their lines are read for each of them.
+  const earned = sql`(case when back.order_id is null then (select sum(commission) from ${allLines()} where ${isSold})
+    else (select sum(${commission}) from (${billing().returnedLines(scope, sql`${orders.invoice_id}`)}) gone
+      join (${billing().lines}) line on line.id = gone.line_id) end)`
   return fact(
     options.as ?? 'sales',
     {
       ...saleColumns(scope, counted),
-      quantity: sql`coalesce(sold.quantity, 0)`,
-      commission: sql`coalesce(${counted.share ? sql`sold.commission` : earned}, 0)`,
+      quantity: sql`coalesce(line.quantity, 0)`,
+      commission: sql`coalesce(${ofPart ?? earned}, 0)`,
     },
-    sql`${orders} ${withCustomer} ${join} ${withPlan(scope)} where ${ofSale(scope, options)}`,
+    sql`${soldOrders(scope)} ${withCustomer} ${join} ${withPlan(scope)} where ${ofSale(scope, options)}`,
   )
 }
 
-/** One row for each line of an order, including free lines, with its share of the order's measures. */
+/** One row for each line of an order or of its invoice, including free lines, with its share of the order's measures. */
 export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
   fact(
     options.as ?? 'sale_lines',
-    {
-      ...saleColumns(scope, {
-        share: lines.share,
-        cost: sql`(${lines.cost} * ${lines.quantity} + ${orders.extra_cost} * ${lines.share})`,
-        gone: returned('gone.'),
-      }),
-      ...lineDimensions,
-      quantity: lines.quantity,
-      commission,
-    },
-    sql`${orders} ${withCustomer} ${withLines(scope, orders.id)} ${withReturned(scope)} ${withPlan(scope)}
+    { ...saleColumns(scope, countedLine), ...lineDimensions, quantity: line('quantity'), commission },
+    sql`${soldOrders(scope)} ${withCustomer} ${withLines(scope)} ${withPlan(scope)}
       where ${ofSale(scope, options)} and ${ofItem(scope) ?? sql`true`}`,
   )
 
@@ -293,7 +354,6 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { byS
   const part = (amount: SQLWrapper, counted = sql`true`) =>
     sql`(case when ${counted} then ${partOf(inBase(amount), share)} else 0 end)`
   const counts = completed ? sql`true` : isPaid
-  const money = sql`${parts.amount} - ${parts.discount}`
   return {
     ...orderDimensions,
     ...factDates(scope, completed ? parts.completed_at : sql`coalesce(${parts.completed_at}, ${parts.pay_at})`),
@@ -312,9 +372,10 @@ const paymentColumns = (scope: ReportScope, share: SQLWrapper | undefined, { byS
     /** The paid or still owed amount. The next four are 0 while the installment is pending. */
     amount: part(asked),
     paid: part(parts.amount, counts),
-    payment_discount: part(parts.discount, counts),
-    collection: part(money, counts),
-    unconfirmed: part(money, sql`${counts} and ${parts.confirmed_at} is null`),
+    payment_discount: part(discount, sql`${counts} and ${isOfSale}`),
+    collection: part(staying(moneyPaid), sql`${counts} and ${isOfSale}`),
+    /** Money that nobody has confirmed, also if it was given back since. */
+    unconfirmed: part(moneyPaid, sql`${counts} and ${parts.confirmed_at} is null`),
   }
 }
 
@@ -325,7 +386,7 @@ const paymentsFrom = (scope: ReportScope, options: PaymentOptions, member: PgCol
     completingCalls &&
     sql`left join ${completingCalls.table} on ${completingCalls.id} = ${parts.call_id}
       and ${scope.company(completingCalls.table)}`
-  return sql`${parts} left join ${orders} on ${orders.id} = ${parts.order_id} and ${scope.company(orders)}
+  return sql`${parts} left join ${soldOrders(scope)} on ${orders.id} = ${parts.order_id} and ${scope.company(orders)}
     ${withCustomer} ${joined} ${withCall} ${withPlan(scope)}
     where ${scope.company(parts)} and ${parts.order_id} is not null
       and ${scope.member(member)} and ${ofOrder(scope, { call_id: orders.call_id })}
@@ -345,7 +406,7 @@ export const payments = (scope: ReportScope, options: PaymentOptions = {}) => {
 
 /** The same, divided among the lines of the order. Use it for collection by item. */
 export const paymentLines = (scope: ReportScope, options: PaymentOptions = {}) => {
-  const columns = { ...paymentColumns(scope, lines.share, options), ...lineDimensions }
-  const source = paymentsFrom(scope, options, columns.member_id, withLines(scope, parts.order_id))
+  const columns = { ...paymentColumns(scope, share, options), ...lineDimensions }
+  const source = paymentsFrom(scope, options, columns.member_id, withLines(scope))
   return fact(options.as ?? 'paid_in_lines', columns, sql`${source} and ${ofItem(scope) ?? sql`true`}`)
 }

@@ -12,6 +12,7 @@ import subscriptions, { renewSubscriptions } from './subscriptions'
 export { defineChainedDocument } from './chains'
 export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder } from './documents'
 export {
+  billing,
   creditCallsTo,
   ofInstallmentDates,
   ofOrder,
@@ -19,7 +20,6 @@ export {
   paidInPeriod,
   paymentLines,
   payments,
-  returnsOfOrders,
   saleLines,
   sales,
   type FactOptions,
@@ -27,6 +27,7 @@ export {
 } from './facts'
 export { enterInstallment, longestPlan, withdrawInstallment } from './installments'
 export { ordersForCallOf, visibleOrder } from './access'
+export { costOfLine } from './lines'
 export { ordersPath } from './orders'
 export { ownsOrder, printsOwner, refuseOrder } from './owned'
 export { paidUpOrders, returnedOrders } from './paid-up'

@@ -2,7 +2,7 @@ import { appRegistry } from '@contract/apps'
 import { extraTaxRates } from '@contract/extra-tax'
 import { commissionOn } from '@contract/item-pricing'
 import { modelClass } from '@contract/models'
-import { roundMoney } from '@contract/money'
+import { roundMoney, spreadMoney } from '@contract/money'
 import {
   discountOf,
   grossOf,
@@ -105,6 +105,10 @@ export const faultsOfLines = async (context: Context, order: OrderRow, lines: Or
   return errors
 }
 
+/** As many decimals as are stored, so that reports by document and by line agree. */
+export const costOfLine = ({ cost, quantity }: Pick<OrderLine, 'cost' | 'quantity'>) =>
+  valueCasts.number(cost * quantity, 4)
+
 /**
  * Works out all values of the lines and returns the order's totals. A line that stays as it was keeps its commission,
  * whatever its item has come to give since.
@@ -140,6 +144,15 @@ export const priceOrder = async (
 
   const inBase = (amount: number) => roundMoney(amount * order.currency_rate, base)
   const { discount, tax, withheld, total } = orderTotals(lines, order)
+  const net = exactSum([inBase(total), -inBase(tax), inBase(withheld)])
+  const divided = (amount: number, by: 'total_amount' | 'tax_total') =>
+    spreadMoney(
+      amount,
+      lines.map(line => line[by]),
+      base,
+    )
+  const [nets, taxes] = [divided(net, 'total_amount'), divided(inBase(tax), 'tax_total')]
+  lines.forEach((line, index) => Object.assign(line, { net_amount: nets[index], net_tax: taxes[index] }))
   return {
     discount_total: inBase(discount),
     tax_total: inBase(tax),
@@ -147,6 +160,6 @@ export const priceOrder = async (
     sales: inBase(total),
     extra_tax_value: order.extra_tax ? extraTaxRates[order.extra_tax] : 0,
     extra_tax_amount: inBase(withheld),
-    total_cost: exactSum([order.extra_cost, ...lines.map(line => line.cost * line.quantity)]),
+    total_cost: exactSum([order.extra_cost, ...lines.map(costOfLine)]),
   }
 }

@@ -1,30 +1,53 @@
-import { and, eq, sql } from 'drizzle-orm'
+import { and, sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { reportScope } from '../../core/report-scope'
+import { moneyPaid } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
-import { returnsOfOrders } from './facts'
+import { inBase, isOfSale, kept, soldOrders, staying, withReturns } from './facts'
 import { salesOrders as orders } from './tables'
 
-/** Those of these orders whose goods have come back completely. */
-export const returnedOrders = async (context: Context, ids: number[]) => {
+interface Worth {
+  /** What the customer is charged: the total of the invoice, once there is one. */
+  currency_sold: number
+  /** The money that came and stays. */
+  currency_collection: number
+  collection: number
+}
+
+/** What these orders are worth, by their ids. Amounts with `currency_` are in the order's currency. */
+export const worthsOf = async (context: Context, ids: number[]): Promise<Record<string, Worth>> => {
+  if (!ids.length) return {}
+  const scope = reportScope(context, [])
+  const money = staying(moneyPaid)
+  return scope.keyed(
+    sql<Worth & { id: number }>`
+    select ${orders.id}, ${orders.currency_sales} as currency_sold, coalesce(sum(${money}), 0) as currency_collection,
+      coalesce(sum(${inBase(money)}), 0) as collection
+    from ${soldOrders(scope)} ${withReturns(scope)}
+      left join ${parts} on ${parts.order_id} = ${orders.id} and ${isOfSale} and ${parts.status} = 'completed'
+    where ${among(orders.id, ids)} group by 1, 2`,
+    'id',
+  )
+}
+
+const ordersWhere = async (context: Context, ids: number[], condition: SQL) => {
   if (!ids.length) return new Set<number>()
-  const found = await context.db
-    .select({ id: orders.id })
-    .from(orders)
-    .innerJoin(sql`(${returnsOfOrders().byOrder({ context })}) back`, sql`back.order_id = ${orders.id}`)
-    .where(and(among(orders.id, ids), sql`${orders.currency_sales} <= back.total`))
+  const scope = reportScope(context, [])
+  const found = await scope.rows(sql<{ id: number }>`
+    select ${orders.id} from ${soldOrders(scope)} ${withReturns(scope)} where ${and(among(orders.id, ids), condition)}`)
   return new Set(found.map(({ id }) => id))
 }
 
+/** Those of these orders whose goods have come back completely. */
+export const returnedOrders = (context: Context, ids: number[]) =>
+  ordersWhere(context, ids, sql`back.order_id is not null and ${kept} <= 0`)
+
 /** Those of these orders on which nothing is due any more. */
-export const paidUpOrders = async (context: Context, ids: number[]) => {
-  if (!ids.length) return new Set<number>()
-  const paid = sql`(select coalesce(sum(${parts.amount}), 0) from ${parts}
-    where ${and(eq(parts.order_id, orders.id), eq(parts.status, 'completed'))})`
-  const found = await context.db
-    .select({ id: orders.id })
-    .from(orders)
-    .leftJoin(sql`(${returnsOfOrders().byOrder({ context })}) back`, sql`back.order_id = ${orders.id}`)
-    .where(and(among(orders.id, ids), sql`${orders.currency_sales} <= ${paid} + coalesce(back.total, 0)`))
-  return new Set(found.map(({ id }) => id))
-}
+export const paidUpOrders = (context: Context, ids: number[]) =>
+  ordersWhere(
+    context,
+    ids,
+    sql`${kept} <= (select coalesce(sum(${parts.amount}), 0) from ${parts}
+      where ${parts.order_id} = ${orders.id} and ${isOfSale} and ${parts.status} = 'completed')`,
+  )

@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { roundMoney, sumMoney } from '@contract/money'
+import { roundMoney } from '@contract/money'
 import { asc } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { many, one, record, type RecordFrom } from '../../core/record'
@@ -13,6 +13,7 @@ import { movedForEach, withProcessed } from '../stock'
 import { warehouses } from '../stock/tables'
 import { shortMember } from '../team/members'
 import { saleable } from './owned'
+import { worthsOf } from './paid-up'
 import {
   salesCosts,
   salesOrderCosts,
@@ -37,25 +38,15 @@ export const orderCostRecord = record(salesOrderCosts, {
   deal_id: (_, rows: { order_id: number }[]) => rows.map(row => row.order_id),
 })
 
-type Paid = Pick<OrderRow, 'currency'> & { scheduled_payments: { status: string; amount: number }[] }
-
-const paidIn = ({ scheduled_payments, currency }: Paid) =>
-  sumMoney(
-    scheduled_payments.filter(({ status }) => status === 'completed').map(({ amount }) => amount),
-    currency,
-  )
-
-/**
- * Converted as a share of the order's rounded total, like in the reports, so that a fully paid order leaves no
- * remainder.
- */
-const collection = async (context: Context, _: unknown, orders: (Paid & OrderRow)[]) => {
-  const base = await baseCurrency(context)
-  return orders.map(order => {
-    const { sales, currency_sales } = order
-    return currency_sales ? roundMoney((paidIn(order) * sales) / currency_sales, base) : 0
-  })
-}
+/** Several fields of the same orders need their worths. */
+const found = new WeakMap<OrderRow[], ReturnType<typeof worthsOf>>()
+const worth =
+  (name: 'currency_sold' | 'currency_collection' | 'collection') => async (context: Context, rows: OrderRow[]) => {
+    const ids = rows.map(({ id }) => id)
+    if (!found.has(rows)) found.set(rows, worthsOf(context, ids))
+    const [worths, base] = [await found.get(rows)!, await baseCurrency(context)]
+    return rows.map(({ id, currency }) => roundMoney(worths[id]?.[name] ?? 0, name === 'collection' ? base : currency))
+  }
 
 const storedItems = many(
   () => orderLineRecord,
@@ -82,8 +73,9 @@ export const orderRecord = record(salesOrders, {
     'order_id',
     ({ pay_at, id }) => [asc(pay_at), asc(id)],
   ),
-  currency_collection: (_context, _rows, orders: Paid[]) => orders.map(paidIn),
-  collection,
+  currency_sold: worth('currency_sold'),
+  currency_collection: worth('currency_collection'),
+  collection: worth('collection'),
   member: one('member_id', () => shortMember),
   customer: one('customer_id', () => shortCustomer),
   warehouse: one('warehouse_id', () => record(warehouses)),

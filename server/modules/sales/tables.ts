@@ -131,6 +131,16 @@ export const salesOrderItems = table(
     /** After the discount and before tax. */
     currency_total_amount: amount(),
     total_amount: amount(),
+    /**
+     * For reports, rounded to cents. Those of all lines add up to what the order comes to without tax, and to its tax.
+     */
+    net_amount: olderRows(
+      amount(),
+      sql`coalesce((select sales_order_items.total_amount * (sales - orders.tax_total + extra_tax_amount) / nullif((
+          select sum(total_amount) from sales_order_items other where other.tenant_id = orders.tenant_id and other.order_id = orders.id), 0)
+        from sales_orders orders where orders.tenant_id = sales_order_items.tenant_id and orders.id = order_id), 0)`,
+    ),
+    net_tax: olderRows(amount(), sql`tax_total`),
     /** Its share of the order, by amounts with tax. */
     share: numeric({ precision: 13, scale: 12, mode: 'number' }).notNull(),
     commission: amount(),

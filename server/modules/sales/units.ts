@@ -6,7 +6,7 @@ import { Refusal } from '../../core/refusal'
 import type { Wanting } from '../items'
 import { ordersOfUnits } from '../real-estates'
 import { realEstateItems } from '../real-estates/tables'
-import { returnsOfOrders } from './facts'
+import { billing } from './facts'
 import { salesOrderItems, salesOrders, salesSubscriptions } from './tables'
 import { texts } from './texts'
 
@@ -21,11 +21,11 @@ const ofUnits = sql`${salesOrderItems} line
 const ofUnit = (unit: SQLWrapper) => sql`${ofUnits} and line.itemizable_id = ${unit}`
 
 /** What has come back, as with an invoice that was returned, can be sold again. */
-const kept = () => sql`greatest(line.quantity - ${returnsOfOrders().ofLine(sql`line`)}, 0)`
+const kept = () => sql`greatest(line.quantity - ${billing().returnedOf(sql`line`)}, 0)`
 
 /** The same for many lines. Few orders have returns, so only theirs are looked at. */
 const keptOfMany = (context: Context) => sql`(case
-  when line.order_id in (select order_id from (${returnsOfOrders().byOrder({ context })}) returned) then ${kept()} else line.quantity end)`
+  when line.order_id in (select order_id from (${billing().returns({ context })}) returned) then ${kept()} else line.quantity end)`
 
 /**
  * For each unit, how many of it are sold or rented at the same time in the period of an order, or from today on. That

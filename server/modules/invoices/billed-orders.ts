@@ -1,0 +1,71 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { ReportScope } from '../../core/report-scope'
+import { scheduledPayments } from '../payments/tables'
+import { billing } from '../sales'
+import { net } from './sums'
+import { invoiceItems, invoices } from './tables'
+
+// What invoices say of their orders, and what came back of these through returns and credit notes. For the facts about
+// orders.
+
+const totals = sql`
+  select tenant_id, id, total as sales, currency_total as currency_sales, currency_rate, taxes as tax_total, ${net} as net,
+    discount + total_discount_amount as discount_total, total_cost, due_date, invoice_date
+  from ${invoices}`
+
+const lines = sql`
+  select tenant_id, id, order_id, invoice_id, position, item_id, name, quantity, net_amount, net_tax, round(cost * quantity, 4),
+    commission, null::numeric
+  from ${invoiceItems}`
+
+/** Follows the invoices in a query: those that take something back of an order. */
+const thatReturn = ({ context }: Pick<ReportScope, 'context'>) => sql`
+  join ${invoices} sale on sale.id = invoices.reference_id and sale.sales_order_id is not null
+  where invoices.tenant_id = ${context.tenant.id} and not invoices.is_draft and not invoices.is_canceled`
+
+const returns = (scope: Pick<ReportScope, 'context'>) => sql`
+  select sale.sales_order_id as order_id, sum(invoices.currency_total) as currency_total, sum(invoices.total) as total,
+    sum(invoices.taxes) as tax, sum(${net}) as net, sum(invoices.total_cost) as cost,
+    (select sum(amount) from ${scheduledPayments} part where part.invoice_id = max(sale.id) and part.status = 'completed') as paid
+  from ${invoices} ${thatReturn(scope)} group by 1`
+
+/**
+ * Few orders have returns, so their lines are read separately for each. Other returned amounts, such as shipping or
+ * lines that the sale does not have, are divided among the lines by their share.
+ */
+const returnedLines = (scope: ReportScope, invoice = sql`sale.id`) => {
+  const goods = sql`coalesce(item_id::text, name)`
+  const worth = sql`(line.net_amount + line.net_tax)`
+  const partOf = (group: typeof goods) =>
+    sql`coalesce(${worth} / nullif(sum(${worth}) over (partition by ${group}), 0), 1.0 / count(*) over (partition by ${group}))`
+  const own = (column: string) => sql`coalesce(${sql.raw(`goods_${column}`)} * part, 0)`
+  const spread = (column: string) =>
+    sql`${own(column)} + (${sql.raw(column)} - sum(${own(column)}) over (partition by sale_id)) * share as ${sql.raw(column)}`
+  // Each line has one row. Saying so lets the database leave out the returns where no report asks for them.
+  return sql`
+    select distinct on (line_id) line_id, ${sql.join(['total', 'tax', 'net', 'cost'].map(spread), sql`, `)}
+    from (
+      select line.id as line_id, sale_id, total, tax, net, cost_in_all as cost, ${partOf(sql`sale_id`)} as share,
+        ${partOf(sql`sale_id, ${goods}`)} as part, ${goods} as goods
+      from (
+        select sale.id as sale_id, sum(invoices.total) as total, sum(invoices.taxes) as tax, sum(${net}) as net,
+          sum(invoices.total_cost) as cost_in_all
+        from ${invoices} ${thatReturn(scope)} and sale.id = ${invoice} group by 1
+      ) whole, lateral (select * from ${invoiceItems} line where line.invoice_id = sale_id offset 0) line
+    ) sold left join (
+      select sale.id as goods_sale, coalesce(line.item_id::text, line.name) as goods_name, sum(line.net_amount + line.net_tax) as goods_total,
+        sum(line.net_tax) as goods_tax, sum(line.net_amount) as goods_net, sum(round(line.cost * line.quantity, 4)) as goods_cost
+      from ${invoiceItems} line join ${invoices} on invoices.id = line.invoice_id ${thatReturn(scope)} and sale.id = ${invoice}
+      group by 1, 2
+    ) returned on goods_sale = sale_id and goods_name = goods`
+}
+
+/** Invoices know such goods only by their name, and whoever returns a whole invoice returns all of them. */
+const returnedOf = (line: SQL) => sql`coalesce((
+  select case when sum(back.currency_total) >= max(sale.currency_total) then ${line}.quantity else sum((
+    select sum(gone.quantity) from ${invoiceItems} gone
+    where gone.invoice_id = back.id and gone.item_id is null and gone.name = ${line}.name)) end
+  from ${invoices} back join ${invoices} sale on sale.id = back.reference_id
+  where sale.sales_order_id = ${line}.order_id and back.type = 'bounce_invoice' and not back.is_draft and not back.is_canceled), 0)`
+
+billing.provide({ invoices: totals, lines, returns, returnedLines, returnedOf })

@@ -1,0 +1,31 @@
+import { movesMoney, paymentMethods } from '@contract/payments'
+import { sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { reportScope } from '../../core/report-scope'
+import type { Reference } from '../books'
+import { syncPayable } from '../payments'
+import { scheduledPayments } from '../payments/tables'
+import { salesOrders } from '../sales/tables'
+import { isLive } from './sums'
+import { invoiceItems, invoices } from './tables'
+
+/**
+ * Brings what older versions have stored in line with today's rules: the costs of invoices have the decimals of their lines,
+ * payments count at the rate of their invoice, and what settles without money is booked with the invoice and falls away
+ * with returned goods. An order matters here only if its customer has invoices, which it made look paid.
+ */
+export const settleOlder = async (context: Context) => {
+  await context.db.execute(sql`
+    update ${invoices} set total_cost = costs.total
+    from (select invoice_id, sum(round(cost * quantity, 4)) as total from ${invoiceItems} group by 1) costs
+    where costs.invoice_id = ${invoices.id} and total_cost <> costs.total`)
+  await context.db.execute(sql`
+    update ${scheduledPayments} part set currency_rate = round(total / currency_total, 8)
+    from ${invoices} where ${invoices.id} = invoice_id and currency_total <> 0 and part.currency_rate <> round(total / currency_total, 8)`)
+  const settled = await reportScope(context, []).rows(sql<Reference>`
+    select distinct payable_type as type, payable_id as id from ${scheduledPayments}
+    where status = 'completed' and (discount > 0 or method in ${paymentMethods.filter(method => !movesMoney(method))})
+      and (invoice_id in (select reference_id from ${invoices}) or invoice_id is null and order_id in (
+        select sales_orders.id from ${salesOrders} where customer_id in (select customer_id from ${invoices} where ${isLive})))`)
+  for (const document of settled) await syncPayable(context, document)
+}
