@@ -1,12 +1,15 @@
 import { lecturerFee } from '@contract/education'
 import { modelClass } from '@contract/models'
-import { and, eq, gt, sql } from 'drizzle-orm'
+import { and, eq, gt, sql, type SQL } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { rowsOf } from '../../core/database'
 import { now } from '../../core/dates'
+import { Refusal } from '../../core/refusal'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { definePayable, paidOutOn } from '../payments'
+import { taughtBy } from './access'
 import { shortSession } from './record'
 import { lecturers, sessions, type LecturerRow, type SessionRow } from './tables'
 import { texts } from './texts'
@@ -15,6 +18,12 @@ export const sessionReference = (id: number) => ({ type: modelClass.lmsSession, 
 
 /** Somebody who manages only his own sessions also teaches them, and must not pay himself. */
 const paying = { app: 'lms', can: 'lms_modify_sessions_all' } as const
+
+/** Nobody but the owner pays himself, or enters what has already earned him something. */
+export const refuseOwnFee = async ({ db, member }: Context, ids: number[], own: SQL) => {
+  if (member?.is_owner) return
+  if (await db.$count(sessions, and(among(sessions.id, ids), own))) throw new Refusal(403, 'own_earnings')
+}
 
 // For a session the company owes its lecturer a fee. Without a lecturer it owes nothing.
 definePayable(
@@ -40,6 +49,7 @@ definePayable(
     access: paying,
     viewing: paying,
     record: () => shortSession as never,
+    checkPayer: (context, id) => refuseOwnFee(context, [id], taughtBy(sessions.lecturer_id, context.member?.id ?? 0)),
   },
 )
 

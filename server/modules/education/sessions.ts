@@ -16,9 +16,9 @@ import { insertAll, raiseCreated } from '../../core/rows'
 import { filled } from '../../core/texts'
 import { syncPayable } from '../payments'
 import { isStudentOf, staffPath } from './access'
-import { costOf, feeAt, isPaidFor, sessionReference } from './fees'
+import { costOf, feeAt, isPaidFor, refuseOwnFee, sessionReference } from './fees'
 import { tellOfSessions } from './notices'
-import { keptSessions, sessionRecord, shortSessionNames } from './record'
+import { earnedSessions, keptSessions, sessionRecord, shortSessionNames } from './record'
 import { attendances, groups, groupStudents, lecturers, sessions, type SessionRow } from './tables'
 import { texts } from './texts'
 
@@ -82,6 +82,7 @@ export const sessionResource = resource(path, sessionRecord, {
   everyBranch: true,
   alsoForPickers: { names: shortSessionNames, params: ['group_id'] },
   scope: keptSessions,
+  earnings: earnedSessions,
   search: ['name'],
   order: [desc(sessions.starts_at), desc(sessions.id)],
   where: {
@@ -197,6 +198,11 @@ const schedule = post(
     for (const one of sessionsOf(await readSlots(context, group, timeZone), first, last, timeZone))
       rows.push({ ...head, ...one, ...(await feeAt(context, cost, one)) })
     const made = await insertAll(context, sessions, rows)
+    await refuseOwnFee(
+      context,
+      made.map(({ id }) => id),
+      earnedSessions(context),
+    )
     await raiseCreated(context, sessionRecord, made)
     await tellOfSessions(context, made)
     return done(context, 'created')
