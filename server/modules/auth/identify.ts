@@ -5,7 +5,7 @@ import { rowsOf } from '../../core/database'
 import type { ServerText } from '../../core/texts'
 import { identifyApiClient } from '../api/identify'
 import { isAddressAllowed, secureAccess } from '../settings/secure-access'
-import { employeeOf } from '../team/employee'
+import { employeeOf, hasTarget } from '../team/employee'
 import { memberRecord } from '../team/members'
 import { withEffectiveRights } from '../team/rights'
 import { members, permissionSets } from '../team/tables'
@@ -87,7 +87,13 @@ export const caller = async (context: Context) => {
   const found = member && (await memberRecord.find(context, member.id))
   return {
     user: user && (await userRecord.find(context, user.id)),
-    member: found ? { ...withEffectiveRights(found), hr_employee: await employeeOf()(context, found.id) } : null,
+    member: found
+      ? {
+          ...withEffectiveRights(found),
+          hr_employee: await employeeOf()(context, found.id),
+          has_target: await hasTarget()(context, found.id),
+        }
+      : null,
     customer: customer ? await portal().ownRecord(context, customer.id) : null,
   }
 }
