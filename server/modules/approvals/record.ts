@@ -260,15 +260,17 @@ const ownersOfRecord = async (context: Context, type: string, id: number) => {
 
 const mayApprove = async (context: Context, kind: Approvable, row: AnyRow) => {
   const { member, api_client } = context
+  if (api_client) return false
   if (!member || member.is_owner) return true
-  if (api_client || (await ownersOf(context, kind, row)).includes(member.id)) return false
+  if ((await ownersOf(context, kind, row)).includes(member.id)) return false
   if (kind.byRight) return kind.byRight.may(context)
   const asked = recordsToApprove(context, kindOf(kind.table))
   return (await asked).some(({ id }) => id === row.id)
 }
 
-/** Refuses the approval of one's own record. */
+/** Refuses the approval of one's own record. Programs approve nothing, though their records are the owner's. */
 export const refuseOwn = async (context: Context, type: string, id: number) => {
+  if (context.api_client) throw new Refusal(403, texts.not_by_programs)
   if ((await ownersOfRecord(context, type, id)).includes(context.member!.id)) throw new Refusal(403, texts.own_record)
 }
 
@@ -363,7 +365,8 @@ export const moveOn = async (context: Context, approval: ApprovalRow, asked: num
 
 /** Reads the approvers that a form names. A member can choose neither himself nor those whose own record it is. */
 const readApprovers = async (context: Context, given: unknown, former: number[], own: number[]) => {
-  const { member } = context
+  // A program acts for the owner, but is not the one whom it asks.
+  const member = context.api_client ? undefined : context.member
   const wanted = [...new Set(asIds(given))].filter(id => !(own.includes(id) && former.includes(id)))
   if (wanted.some(id => own.includes(id))) throw invalid({ approvers_ids: texts.own_record })
   const known = await shortMember.select(context, inArray(shortMember.table.id, [0, ...wanted]))
@@ -381,10 +384,11 @@ const refuseLowering = async (context: Context, before: ApprovalRow, wanted: num
   const lowers =
     (wanted && entries.some(({ member_id }) => !wanted.includes(member_id))) ||
     (before.is_multi_approval && !all && entries.length > 1)
-  const { member } = context
-  if (!lowers || !member || member.is_owner) return
+  const { member, api_client } = context
+  if (!lowers || !member || (member.is_owner && !api_client)) return
   const own = await ownersOfRecord(context, before.approvable_type, before.approvable_id)
-  const isOwn = own.includes(member.id)
+  // What a program has entered is the owner's.
+  const isOwn = Boolean(api_client) || own.includes(member.id)
   const isAsked = entries.some(({ member_id }) => member_id === member.id)
   const isUndecided = entries.every(entry => statusOf(entry) === 'pending')
   if (isOwn ? !isUndecided : !isAsked) throw invalid({ approvers_ids: texts.asked_stay })
