@@ -333,7 +333,7 @@ const setApprovers = async ({ db }: Context, approval_id: number, wanted: number
 
 /**
  * Removes approvers who cannot approve any more: they have left the company or are suspended, or the record is now their own.
- * Approvals that were already given stay.
+ * What they have decided stays.
  */
 const dropLeavers = async (context: Context, approval: ApprovalRow) => {
   const { id, is_multi_approval, approvable_type, approvable_id } = approval
@@ -343,7 +343,7 @@ const dropLeavers = async (context: Context, approval: ApprovalRow) => {
   const active = idsOf(await db.select({ id: members.id }).from(members).where(activeMembers))
   const own = await ownersOfRecord(context, approvable_type, approvable_id)
   const staying = entries.filter(
-    entry => entry.approved_at || (active.includes(entry.member_id) && !own.includes(entry.member_id)),
+    entry => statusOf(entry) !== 'pending' || (active.includes(entry.member_id) && !own.includes(entry.member_id)),
   )
   if (staying.length === entries.length) return
   const wanted = new Set(staying.map(({ member_id }) => member_id))
@@ -456,6 +456,20 @@ export const withdrawApprovals = async (context: Context, type: string, id: numb
     .set({ approved_at: null, declined_at: null })
     .where(eq(approvalApprovers.approval_id, approval.id))
   await moveOn(context, approval, asked)
+}
+
+/** Calls those who had to wait for their turn, once the company has no order any more. */
+export const callEverybody = async (context: Context) => {
+  const waiting = and(isNull(approvals.approved_at), isNull(approvals.declined_at))
+  for (const approval of await context.db.select().from(approvals).where(waiting).orderBy(approvals.id).for('update')) {
+    const open = (await entriesOf(context, approval.id)).filter(entry => !entry.approved_at)
+    if (takesTurns(approval, 'order') && !takesTurns(approval, 'any'))
+      await moveOn(
+        context,
+        approval,
+        open.slice(0, 1).map(({ member_id }) => member_id),
+      )
+  }
 }
 
 /** Removes a member who has left or is suspended from all approvals that wait for him, so that they can continue. */
