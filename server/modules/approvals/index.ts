@@ -4,7 +4,7 @@ import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { put } from '../../core/endpoint'
-import { onEventOf } from '../../core/events'
+import { onEventOf, onRecordEvent } from '../../core/events'
 import { asId } from '../../core/query'
 import { forbidden, notFound, Refusal } from '../../core/refusal'
 import { settings } from '../settings/tables'
@@ -66,8 +66,8 @@ onEventOf(members, async (context, { name, record, changes }) => {
   if (name === 'deleted' || (changes.activated && !record.activated)) await passOnApprovals(context, record.id)
 })
 
-onEventOf(settings, async (context, { changes }) => {
-  if (changes.approval_multi_method?.[0] === 'order') await callEverybody(context)
+onRecordEvent(async (context, { table, changes }) => {
+  if (table === settings && changes.approval_multi_method?.[0] === 'order') await callEverybody(context)
 })
 
 /** Takes those off who may no longer approve: suspended members, and whose own record it is. */
