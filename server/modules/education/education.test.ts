@@ -298,8 +298,8 @@ test("a lecturer's new cost holds for coming sessions, and whoever teaches does 
     await clerk.post(general, { type: 'lms_sessions', payable_id: his.id, amount: 1 }),
   ]
   expect(statusesOf(refused)).toEqual(refused.map(() => 403))
-  expect((await clerk.get(`${path}/${his.id}`)).body.data.is_of_others).toBe(true)
   const open = [
+    await clerk.put(`${path}/${his.id}`, { meeting_link: 'https://meet.example/1' }),
     await clerk.put(`${path}/${next.id}`, { starts_time_at: at(8) }),
     await clerk.put(`${path}/${past.id}`, { name: 'Again' }),
     await clerk.post(many, { ...entered, starts_at: '2099-01-01', ends_at: '2099-01-31', sessions: slots }),

@@ -1,7 +1,6 @@
 import { lecturerFee } from '@contract/education'
 import { modelClass } from '@contract/models'
-import { and, eq, gt, sql, type SQL } from 'drizzle-orm'
-import { among } from '../../core/columns'
+import { and, eq, gt, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { rowsOf } from '../../core/database'
 import { now } from '../../core/dates'
@@ -9,7 +8,6 @@ import { Refusal } from '../../core/refusal'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { definePayable, paidOutOn } from '../payments'
-import { taughtBy } from './access'
 import { shortSession } from './record'
 import { lecturers, sessions, type LecturerRow, type SessionRow } from './tables'
 import { texts } from './texts'
@@ -19,10 +17,17 @@ export const sessionReference = (id: number) => ({ type: modelClass.lmsSession, 
 /** Somebody who manages only his own sessions also teaches them, and must not pay himself. */
 const paying = { app: 'lms', can: 'lms_modify_sessions_all' } as const
 
-/** Nobody but the owner pays himself, or enters what has already earned him something. */
-export const refuseOwnFee = async ({ db, member }: Context, ids: number[], own: SQL) => {
-  if (member?.is_owner) return
-  if (await db.$count(sessions, and(among(sessions.id, ids), own))) throw new Refusal(403, 'own_earnings')
+const isLecturer = async ({ db, member }: Context, lecturer_id: number | null) =>
+  Boolean(lecturer_id && member && !member.is_owner) &&
+  (await db.$count(lecturers, and(eq(lecturers.id, lecturer_id!), eq(lecturers.member_id, member!.id)))) > 0
+
+type Taught = Pick<SessionRow, 'lecturer_id' | 'starts_at' | 'fee'>
+
+/** Once a session has begun, its lecturer earns by it. So he neither enters it himself nor makes it longer. */
+export const refuseOwnFee = async (context: Context, session: Taught, before?: Taught) => {
+  const earned = async (row?: Taught) =>
+    row && row.starts_at <= now(context) && (await isLecturer(context, row.lecturer_id)) ? row.fee : 0
+  if ((await earned(session)) > (await earned(before))) throw new Refusal(403, 'own_earnings')
 }
 
 // For a session the company owes its lecturer a fee. Without a lecturer it owes nothing.
@@ -49,7 +54,10 @@ definePayable(
     access: paying,
     viewing: paying,
     record: () => shortSession as never,
-    checkPayer: (context, id) => refuseOwnFee(context, [id], taughtBy(sessions.lecturer_id, context.member?.id ?? 0)),
+    async checkPayer(context, id) {
+      const [{ lecturer_id }] = await context.db.select().from(sessions).where(eq(sessions.id, id))
+      if (await isLecturer(context, lecturer_id)) throw new Refusal(403, 'own_earnings')
+    },
   },
 )
 

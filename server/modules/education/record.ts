@@ -1,10 +1,10 @@
 import { modelClass } from '@contract/models'
 import { onClock } from '@contract/time-zones'
-import { and, gt, lte, not, sql } from 'drizzle-orm'
+import { and, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { counted, idsOf, one, only, outside, record, withheld, type RecordFrom } from '../../core/record'
-import { companyTimeZone, now } from '../../core/dates'
+import { companyTimeZone } from '../../core/dates'
 import { toldTo } from '../../core/told'
 import { shortUser } from '../auth/users'
 import { customers } from '../customers/tables'
@@ -77,17 +77,6 @@ export const keptSessions = ownUnless(
   member => sql`(${sessions.member_id} = ${member} or ${taughtBy(sessions.lecturer_id, member)})`,
 )
 
-/** Sessions for which the caller himself gets a fee, once they have begun. Somebody else enters and changes them. */
-export const earnedSessions = (context: Context) =>
-  and(
-    gt(sessions.fee, 0),
-    lte(sessions.starts_at, now(context)),
-    taughtBy(sessions.lecturer_id, context.member?.id ?? 0),
-  )!
-
-const changeableSessions = (context: Context) =>
-  and(keptSessions(context), context.member?.is_owner ? undefined : not(earnedSessions(context)))
-
 export const sessionRecord = record(sessions, {
   ...toldTo(sessions, ['cost_type', 'cost_amount', 'fee'], 'lms_view_lecturers'),
   ...sessionTimes,
@@ -98,7 +87,7 @@ export const sessionRecord = record(sessions, {
   room: one('room_id', () => roomRecord),
   student_attendances_count: counted(attendances.session_id),
   payment_status: paymentStatuses,
-  is_of_others: outside(sessions, changeableSessions),
+  is_of_others: outside(sessions, keptSessions),
 })
 
 export const shortSessionNames = ['id', 'name', 'date', 'day', 'starts_at', 'ends_at'] as const

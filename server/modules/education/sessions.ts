@@ -18,7 +18,7 @@ import { syncPayable } from '../payments'
 import { isStudentOf, staffPath } from './access'
 import { costOf, feeAt, isPaidFor, refuseOwnFee, sessionReference } from './fees'
 import { tellOfSessions } from './notices'
-import { earnedSessions, keptSessions, sessionRecord, shortSessionNames } from './record'
+import { keptSessions, sessionRecord, shortSessionNames } from './record'
 import { attendances, groups, groupStudents, lecturers, sessions, type SessionRow } from './tables'
 import { texts } from './texts'
 
@@ -82,7 +82,6 @@ export const sessionResource = resource(path, sessionRecord, {
   everyBranch: true,
   alsoForPickers: { names: shortSessionNames, params: ['group_id'] },
   scope: keptSessions,
-  earnings: earnedSessions,
   search: ['name'],
   order: [desc(sessions.starts_at), desc(sessions.id)],
   where: {
@@ -113,6 +112,7 @@ export const sessionResource = resource(path, sessionRecord, {
     }
   },
   async saved(context, session, _body, before) {
+    await refuseOwnFee(context, session, before)
     await syncPayable(context, sessionReference(session.id))
     await tellOfSessions(context, [session], before)
   },
@@ -198,11 +198,8 @@ const schedule = post(
     for (const one of sessionsOf(await readSlots(context, group, timeZone), first, last, timeZone))
       rows.push({ ...head, ...one, ...(await feeAt(context, cost, one)) })
     const made = await insertAll(context, sessions, rows)
-    await refuseOwnFee(
-      context,
-      made.map(({ id }) => id),
-      earnedSessions(context),
-    )
+    const begun = made.find(({ starts_at }) => starts_at <= now(context))
+    if (begun) await refuseOwnFee(context, begun)
     await raiseCreated(context, sessionRecord, made)
     await tellOfSessions(context, made)
     return done(context, 'created')
