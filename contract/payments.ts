@@ -15,3 +15,13 @@ export const checkStatuses = ['collectable', 'under_collect'] as const
 
 /** Withheld taxes and discounts reduce a debt without any payment. */
 export const movesMoney = (method?: string | null) => method !== 'deduction_taxes' && method !== 'earned_discount'
+
+interface Settled {
+  method?: string | null
+  amount?: number | null
+  discount?: number | null
+}
+
+/** Whether a customer's payment is nothing but discount or withheld tax. */
+export const isForgiven = ({ method, amount, discount }: Settled) =>
+  (amount ?? 0) > 0 && (!movesMoney(method) || (discount ?? 0) >= amount!)

@@ -14,11 +14,24 @@ import { company } from './testing/suite'
 import { upload } from './testing/spreadsheets'
 
 const here = await company()
-const { owner, member, database, tenant } = here
+const { owner, member, visitor, database, tenant } = here
 /** A member who may do everything but is not the owner makes all records. Another one, who works with tasks alone, approves them. */
 const maker = await member({ apps: Object.values(appRegistry).map(({ key }) => key), keys: allPermissionKeys })
 const boss = await member({ apps: ['task-management'] })
 const approvers_ids = [boss.id]
+/** An outside program with all rights. Its records are the owner's. */
+const program = await (async () => {
+  const clients = 'modules/settings/api/clients'
+  const { id, private_key } = await owner.create(clients, {})
+  const permissions = [...Object.values(appRegistry).map(({ key }) => `access_${key}`), ...allPermissionKeys]
+  expect((await owner.put(`${clients}/${id}/permissions`, { permissions })).status).toBe(200)
+  const own = { authorization: `Basic ${btoa(`${id}@${tenant.subdomain}.quorvantis.com:${private_key}`)}` }
+  return {
+    ...owner,
+    put: (path: string, body?: unknown) => visitor.put(path, body, own),
+    post: (path: string, body?: unknown) => visitor.post(path, body, own),
+  }
+})()
 
 const day = (number: number) => `2026-03-${String(number).padStart(2, '0')}`
 const [starts_at, ends_at] = [`${day(2)}T10:00:00Z`, `${day(3)}T10:00:00Z`]
@@ -195,6 +208,7 @@ test.each(Object.entries(kinds))('%s: approved means agreed', async (type, descr
 
   // Nobody approves his own, also if a colleague names him.
   expect((await approve(maker)).status).toBe(403)
+  expect((await approve(program)).status).toBe(403)
   if (!own.approve && type !== modelClass.salesOrder)
     expect((await change(owner, { approvers_ids: [boss.id, maker.id] })).status).toBe(422)
   // Who is asked may read it.
@@ -208,6 +222,19 @@ test.each(Object.entries(kinds))('%s: approved means agreed', async (type, descr
 
   await approve(approver)
   if (!stays) expect((await owner.delete(address)).status).toBe(200)
+})
+
+test('a program asks the owner to approve what it enters, and takes no approver off who has agreed', async () => {
+  const path = 'modules/pms/requests'
+  const asked = { type: 'product', notes: 'For the shop', items, approvers_ids: [owner.id, boss.id] }
+  const { status, body } = await program.post(path, { ...asked, is_multi_approval: true })
+  expect([status, body.data.approval.approvers]).toMatchObject([
+    200,
+    [{ id: owner.id, approved: false }, { id: boss.id }],
+  ])
+  await boss.put(`modules/common/resources/approvals/${body.data.approval.id}/approve`)
+  const fewer = await program.put(`${path}/${body.data.id}`, { approvers_ids: [boss.id] })
+  expect(fewer.body.errors).toHaveProperty('approvers_ids')
 })
 
 test('who has entered or changes a record asks no fewer approvers once one of them has agreed', async () => {

@@ -6,8 +6,11 @@ import type { ServerText } from './texts'
 export const callers = provided<{
   /** Finds out who sends a request, and adds that to its context. */
   identify(context: Context): Promise<unknown>
-  /** Makes this user the caller; or answers why he may not log in. */
-  actAs(context: Context, user_id: number): Promise<ServerText | undefined>
+  /**
+   * Makes this user the caller; or answers why he may not log in. `anywhere` is for questions about him, which do not
+   * depend on the address from which he may work.
+   */
+  actAs(context: Context, user_id: number, options?: { anywhere?: boolean }): Promise<ServerText | undefined>
   ownerUserId(context: Context): Promise<number | undefined>
 }>('who is calling')
 

@@ -104,7 +104,7 @@ test('a plain function makes a document as a request does; its member is named w
   expect(JSON.stringify(made.member)).not.toMatch(/permissions|phone|birthday|email/)
 })
 
-test("a right for everybody's records widens only its own action", async () => {
+test("a right to delete everybody's records reaches those that its holder sees, and shows him no others", async () => {
   const { member, write } = await withBills()
   const { id } = (await write()).data
   const remover = await member({ apps: ['invoices', 'crm'], keys: ['crm_leads_delete_all'] })
@@ -114,7 +114,12 @@ test("a right for everybody's records widens only its own action", async () => {
   expect((await reader.get(path)).body.data).toMatchObject([{ id, is_of_others: true }])
   expect((await reader.delete(`${path}/${id}`)).status).toBe(403)
   expect((await reader.delete(`${path}/${(await write({ member_id: reader.id })).data.id}`)).status).toBe(200)
-  expect((await remover.delete(`${path}/${id}`)).status).toBe(200)
+  expect((await remover.delete(`${path}/${id}`)).status).toBe(404)
+  const both = await member({
+    apps: ['invoices', 'crm'],
+    keys: ['crm_leads_delete_all', 'invoices_view_others_reports'],
+  })
+  expect((await both.delete(`${path}/${id}`)).status).toBe(200)
 })
 
 test('a range of the filtered list is exported with the chosen columns, in the words of the reader', async () => {

@@ -1,4 +1,4 @@
-import { and, getTableColumns, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, isNull, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import type { Purpose } from './access'
 import { among, kindOf, tables } from './columns'
@@ -25,13 +25,21 @@ export const showsRecords = (view: View) => {
 
 type Rule = (context: Context, purpose: Purpose) => Promise<SQL>
 
-const ownRules = new Map<string, { table: PgTable; rule: Rule }>()
+interface OwnRule {
+  table: PgTable
+  rule: Rule
+  /** For rows that stay when the record above them is deleted: which of them still belong to something. */
+  remaining?: (context: Context) => Promise<SQL>
+}
+
+const ownRules = new Map<string, OwnRule>()
 
 /**
  * For records that have no `resource`: says which of them the caller may open. Comments, timers and the like ask for
  * it.
  */
-export const opensRecords = (table: PgTable, rule: Rule) => void ownRules.set(kindOf(table), { table, rule })
+export const opensRecords = (table: PgTable, rule: Rule, remaining?: OwnRule['remaining']) =>
+  void ownRules.set(kindOf(table), { table, rule, remaining })
 
 /** Filters of the requested list do not apply to single records. */
 const unnarrowed = (context: Context) => ({ ...context, query: {}, params: {} })
@@ -51,6 +59,22 @@ export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgC
         if (!refusalOf(context, endpoint)) within(table, await scope(unnarrowed(context), purpose))
   }
   return or(...open) ?? sql`false`
+}
+
+/** For such rows too: only those whose record still exists. Deleting a record leaves them where they are. */
+export const onExistingRecords = async (context: Context, kind: PgColumn, id: PgColumn): Promise<SQL> => {
+  const there: SQL[] = []
+  for (const { name } of await context.db.selectDistinct({ name: kind }).from(kind.table)) {
+    const table = [...tables.keys()].find(known => kindOf(known) === name)
+    const columns: Record<string, PgColumn> = table ? getTableColumns(table) : {}
+    const remaining = and(
+      columns.deleted_at && isNull(columns.deleted_at),
+      await ownRules.get(String(name))?.remaining?.(context),
+    )
+    const exists = table && sql`${id} in (select ${columns.id} from ${table} where ${remaining ?? sql`true`})`
+    there.push(and(eq(kind, name), exists)!)
+  }
+  return or(...there) ?? sql`false`
 }
 
 /**

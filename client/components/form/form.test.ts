@@ -7,7 +7,9 @@ import { useDialogsStore } from '@/core/stores/dialogs'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import CrudForm from './CrudForm.vue'
+import { useChosen } from './chosen'
 import { cellClass, type CrudFormField } from './fields'
+import RecordForm from './RecordForm.vue'
 import { useRecordForm, type RecordFormState } from './use-record-form'
 
 const name: CrudFormField = { key: 'name', rules: { required } }
@@ -382,3 +384,36 @@ test.each([
   ['6', 'col-6'],
   [{ md: 6, lg: 4 }, 'col-md-6 col-lg-4'],
 ])('a cell of grid %o', (grid, name) => expect(cellClass(grid)).toBe(name))
+
+it('saves what is chosen beside a button of its own, which counts as unsaved before, and waits if that is refused', async () => {
+  const create = vi.fn(async (sent: any) => ({ id: 9, ...sent }))
+  let picked = 'Layla'
+  let refuses = true
+  let form!: RecordFormState
+  const Picker = defineComponent(() => {
+    const add = async () => {
+      if (refuses) return
+      form.values.members.push(picked)
+      picked = ''
+    }
+    useChosen({ isChosen: () => Boolean(picked), add })
+    return () => h('i')
+  })
+  const Form = defineComponent(() => {
+    form = useRecordForm({ actions: { create }, fields: [], blank: () => ({ members: [] }), emit: () => {} } as any)
+    return () => h(RecordForm as any, { form }, () => h(Picker))
+  })
+  const { root } = mount(Form)
+  const submit = async () => {
+    root.querySelector('form')!.dispatchEvent(new Event('submit'))
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  const ask = vi.spyOn(useDialogsStore(), 'add').mockImplementation(({ decline }: any) => decline())
+  await form.close()
+  await submit()
+  expect([ask.mock.calls.length, create.mock.calls]).toEqual([1, []])
+  refuses = false
+  await submit()
+  await form.close()
+  expect([ask.mock.calls.length, arrived(create)]).toEqual([1, [{ members: ['Layla'] }]])
+})

@@ -61,13 +61,17 @@ export const accessTo = (described: Described) => {
   /** The right to see reports about others widens what is read, and nothing else. */
   const widening = keysToSeeAll(options.app ?? appOfPath(path))
 
+  /**
+   * A right to change everybody's records widens what the caller may do with those that he sees. It shows him no further
+   * ones.
+   */
   const visible = async (context: Context, action: Action = 'view') => {
-    const isReading = action === 'view'
-    const keys = [...(isReading ? widening : []), ...keysForAll(rights[action])]
+    const reachesSeen = action === 'view' || context.can(...keysForAll(rights[action]))
+    const keys = reachesSeen ? [...widening, ...keysForAll(rights.view)] : []
     const own = options.member ? visibility().recordAccess(context, columns[options.member], keys) : undefined
     return and(
-      await options.scope?.(context, isReading ? 'view' : 'update'),
-      own && isReading ? or(own, options.alsoRead?.(context)) : own,
+      await options.scope?.(context, action === 'view' ? 'view' : 'update'),
+      own && reachesSeen ? or(own, options.alsoRead?.(context)) : own,
       visibility().withinFilters(context, table),
     )
   }

@@ -18,9 +18,10 @@ type Name<T extends PgTable> = keyof RowOf<T> & string
 type Keys = PermissionKey | PermissionKey[]
 
 /**
- * The keys that an action needs. As an object they also say whose records it reaches: with a key of `all` those of every
- * member, with one of `own` only the caller's own, with one of `led` also those of the members whom he leads. Without `own`
- * and `led` everybody can change his own records. For viewing, `all` adds to what the caller sees anyway.
+ * The keys that an action needs. As an object they also say whose records it reaches: with a key of `all` everybody's
+ * among those that he sees, with one of `own` only the caller's own, with one of `led` also those of the members whom he
+ * leads. Without `own` and `led` everybody can change his own records. For viewing, `all` adds to what the caller sees
+ * anyway.
  */
 export type Right = Keys | { own?: Keys; all: Keys } | { led: Keys; all: Keys }
 

@@ -41,6 +41,25 @@ it('takes approvals from the approvers alone, in their order where the company w
   expect((await second.put(address)).body.data.approved_at).toBeTruthy()
 })
 
+it('calls everybody once the company has no order any more', async () => {
+  const { owner, approvers } = await setup()
+  const order = (value: string) =>
+    owner.post('modules/settings', { group: 'shared', key: 'approval_multi_method', value })
+  await order('order')
+  const request = {
+    type: 'product',
+    notes: 'Desks',
+    approvers_ids: approvers.map(({ id }) => id),
+    is_multi_approval: true,
+  }
+  await owner.create('modules/pms/requests', request)
+  const told = () =>
+    Promise.all(approvers.map(async by => (await by.get('modules/common/resources/notifications')).body.data.length))
+  expect(await told()).toEqual([1, 0, 0])
+  await order('any')
+  expect(await told()).toEqual([1, 1, 1])
+})
+
 it('lets one of several approve for all, and keeps who has approved when the record is saved again', async () => {
   const { owner, approvers, save } = await setup()
   const ids = approvers.map(({ id }) => id)

@@ -4,12 +4,22 @@ import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { put } from '../../core/endpoint'
-import { onEventOf } from '../../core/events'
+import { onEventOf, onRecordEvent } from '../../core/events'
 import { asId } from '../../core/query'
 import { forbidden, notFound, Refusal } from '../../core/refusal'
+import { settings } from '../settings/tables'
 import { members } from '../team/tables'
 import { cycleResource, leaveCycles } from './cycles'
-import { approvalRecord, dueApprovers, entriesOf, moveOn, ofRecord, passOnApprovals, refuseOwn } from './record'
+import {
+  approvalRecord,
+  callEverybody,
+  dueApprovers,
+  entriesOf,
+  moveOn,
+  ofRecord,
+  passOnApprovals,
+  refuseOwn,
+} from './record'
 import { approvalApprovers, approvals } from './tables'
 import { texts } from './texts'
 
@@ -54,6 +64,10 @@ const approveNamed = async (context: Context) => {
 onEventOf(members, async (context, { name, record, changes }) => {
   if (name === 'deleted') await leaveCycles(context, record.id)
   if (name === 'deleted' || (changes.activated && !record.activated)) await passOnApprovals(context, record.id)
+})
+
+onRecordEvent(async (context, { table, changes }) => {
+  if (table === settings && changes.approval_multi_method?.[0] === 'order') await callEverybody(context)
 })
 
 /** Takes those off who may no longer approve: suspended members, and whose own record it is. */

@@ -260,15 +260,17 @@ const ownersOfRecord = async (context: Context, type: string, id: number) => {
 
 const mayApprove = async (context: Context, kind: Approvable, row: AnyRow) => {
   const { member, api_client } = context
+  if (api_client) return false
   if (!member || member.is_owner) return true
-  if (api_client || (await ownersOf(context, kind, row)).includes(member.id)) return false
+  if ((await ownersOf(context, kind, row)).includes(member.id)) return false
   if (kind.byRight) return kind.byRight.may(context)
   const asked = recordsToApprove(context, kindOf(kind.table))
   return (await asked).some(({ id }) => id === row.id)
 }
 
-/** Refuses the approval of one's own record. */
+/** Refuses the approval of one's own record. Programs approve nothing, though their records are the owner's. */
 export const refuseOwn = async (context: Context, type: string, id: number) => {
+  if (context.api_client) throw new Refusal(403, texts.not_by_programs)
   if ((await ownersOfRecord(context, type, id)).includes(context.member!.id)) throw new Refusal(403, texts.own_record)
 }
 
@@ -331,7 +333,7 @@ const setApprovers = async ({ db }: Context, approval_id: number, wanted: number
 
 /**
  * Removes approvers who cannot approve any more: they have left the company or are suspended, or the record is now their own.
- * Approvals that were already given stay.
+ * What they have decided stays.
  */
 const dropLeavers = async (context: Context, approval: ApprovalRow) => {
   const { id, is_multi_approval, approvable_type, approvable_id } = approval
@@ -341,7 +343,7 @@ const dropLeavers = async (context: Context, approval: ApprovalRow) => {
   const active = idsOf(await db.select({ id: members.id }).from(members).where(activeMembers))
   const own = await ownersOfRecord(context, approvable_type, approvable_id)
   const staying = entries.filter(
-    entry => entry.approved_at || (active.includes(entry.member_id) && !own.includes(entry.member_id)),
+    entry => statusOf(entry) !== 'pending' || (active.includes(entry.member_id) && !own.includes(entry.member_id)),
   )
   if (staying.length === entries.length) return
   const wanted = new Set(staying.map(({ member_id }) => member_id))
@@ -363,7 +365,8 @@ export const moveOn = async (context: Context, approval: ApprovalRow, asked: num
 
 /** Reads the approvers that a form names. A member can choose neither himself nor those whose own record it is. */
 const readApprovers = async (context: Context, given: unknown, former: number[], own: number[]) => {
-  const { member } = context
+  // A program acts for the owner, but is not the one whom it asks.
+  const member = context.api_client ? undefined : context.member
   const wanted = [...new Set(asIds(given))].filter(id => !(own.includes(id) && former.includes(id)))
   if (wanted.some(id => own.includes(id))) throw invalid({ approvers_ids: texts.own_record })
   const known = await shortMember.select(context, inArray(shortMember.table.id, [0, ...wanted]))
@@ -381,10 +384,11 @@ const refuseLowering = async (context: Context, before: ApprovalRow, wanted: num
   const lowers =
     (wanted && entries.some(({ member_id }) => !wanted.includes(member_id))) ||
     (before.is_multi_approval && !all && entries.length > 1)
-  const { member } = context
-  if (!lowers || !member || member.is_owner) return
+  const { member, api_client } = context
+  if (!lowers || !member || (member.is_owner && !api_client)) return
   const own = await ownersOfRecord(context, before.approvable_type, before.approvable_id)
-  const isOwn = own.includes(member.id)
+  // What a program has entered is the owner's.
+  const isOwn = Boolean(api_client) || own.includes(member.id)
   const isAsked = entries.some(({ member_id }) => member_id === member.id)
   const isUndecided = entries.every(entry => statusOf(entry) === 'pending')
   if (isOwn ? !isUndecided : !isAsked) throw invalid({ approvers_ids: texts.asked_stay })
@@ -452,6 +456,20 @@ export const withdrawApprovals = async (context: Context, type: string, id: numb
     .set({ approved_at: null, declined_at: null })
     .where(eq(approvalApprovers.approval_id, approval.id))
   await moveOn(context, approval, asked)
+}
+
+/** Calls those who had to wait for their turn, once the company has no order any more. */
+export const callEverybody = async (context: Context) => {
+  const waiting = and(isNull(approvals.approved_at), isNull(approvals.declined_at))
+  for (const approval of await context.db.select().from(approvals).where(waiting).orderBy(approvals.id).for('update')) {
+    const open = (await entriesOf(context, approval.id)).filter(entry => !entry.approved_at)
+    if (takesTurns(approval, 'order') && !takesTurns(approval, 'any'))
+      await moveOn(
+        context,
+        approval,
+        open.slice(0, 1).map(({ member_id }) => member_id),
+      )
+  }
 }
 
 /** Removes a member who has left or is suspended from all approvals that wait for him, so that they can continue. */

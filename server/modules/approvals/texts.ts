@@ -2,6 +2,7 @@ import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
   own_record: ['Nobody approves his own record', 'لا يوافق أحد على سجل يخصه'],
+  not_by_programs: ['Only a person can approve, not a program', 'الموافقة للأشخاص فقط وليست للبرامج'],
   approved_stays: [
     'This has been approved. Only somebody who may approve it can delete it',
     'تمت الموافقة على هذا السجل، ولا يحذفه إلا من يحق له الموافقة عليه',

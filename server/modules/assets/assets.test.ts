@@ -116,12 +116,16 @@ test.each<[PermissionKey[], number[]]>([
     [200, 200, 403, 403, 403],
   ],
   [
-    ['ams_assets_view', 'ams_assets_update_all'],
-    [404, 404, 200, 200, 403],
+    ['ams_assets_view', 'ams_assets_update_all', 'ams_assets_delete_all'],
+    [404, 404, 404, 404, 404],
   ],
   [
-    ['ams_assets_view', 'ams_assets_delete_all'],
-    [404, 404, 403, 403, 200],
+    ['ams_assets_view_all', 'ams_assets_update_all'],
+    [200, 200, 200, 200, 403],
+  ],
+  [
+    ['ams_assets_view_all', 'ams_assets_delete_all'],
+    [200, 200, 403, 403, 200],
   ],
 ])("with %j, somebody else's asset answers %j", async (keys, statuses) => {
   const { member, path } = await buy()

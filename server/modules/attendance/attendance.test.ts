@@ -303,6 +303,40 @@ test('a forgotten attendance is closed at the end of its shift, and not paid unt
   })
 })
 
+test('who works in a shift, was there on a day or forgot to check out leaves it to somebody else', async () => {
+  const { owner, made, hire, colleague, check, shifts } = await office()
+  const clerk = await colleague('hr_view_attendance_shifts', 'hr_update_employee_salaries', 'hr_view_departments')
+  const [department, other] = [
+    await made('departments', { name: 'Office' }),
+    await made('departments', { name: 'Lab' }),
+  ]
+  const employee = await hire({ member_id: clerk.id, department_id: department })
+  const { id } = (await check('in', employee, moment('Mon 09:30'))).body.data
+  const holiday = (day: string) => ({
+    title: 'Feast',
+    starts_at: moment(`${day} 12:00`),
+    ends_at: moment(`${day} 12:00`),
+  })
+  const past = await made('holidays', holiday('Mon'))
+  const tried = async (by: typeof owner) => [
+    (await by.put(`${at}/attendance-shifts/${shifts.day}`, { end: '2026-01-12T08:00:00Z' })).status,
+    (await by.post(`${at}/attendances/${id}/force-checkout`)).status,
+    (await by.put(`${at}/departments/${department}`, { weekend_days: ['1'] })).status,
+    (await by.post(`${at}/holidays`, holiday('Mon'))).status,
+    (await by.put(`${at}/holidays/${past}`, holiday('Tue'))).status,
+    (await by.delete(`${at}/holidays/${past}`)).status,
+  ]
+  expect(await tried(clerk)).toEqual([403, 403, 403, 403, 403, 403])
+  expect((await clerk.get(`${at}/holidays`)).body.data).toMatchObject([{ is_of_others: true }])
+  expect([
+    (await clerk.put(`${at}/attendance-shifts/${shifts.night}`, { name: 'Late' })).status,
+    (await clerk.put(`${at}/departments/${other}`, { weekend_days: ['1'] })).status,
+    (await clerk.put(`${at}/departments/${department}`, { name: 'HR' })).status,
+    (await clerk.post(`${at}/holidays`, holiday('Tue'))).status,
+  ]).toEqual([200, 200, 200, 200])
+  expect(await tried(owner)).toEqual([200, 200, 200, 200, 200, 200])
+})
+
 test('whoever forgot to check out is paid no overtime, though his shift ended only an hour ago', async () => {
   const { owner, setting, made, hire, check } = await office()
   const ago = (minutes: number) => new Date((Math.floor(Date.now() / 60_000) - minutes) * 60_000)

@@ -257,6 +257,7 @@ const forceCheckOut = async (context: Context) => {
   await takeTurns(context, `attendance of employee ${found.employee_id}`)
   const [row] = await db.select().from(attendances).where(named)
   if (row.checkout_at) throw new Refusal(409, texts.is_closed)
+  if (await isHimself(context, row.employee_id)) throw new Refusal(403, texts.own_time)
   const values = { checkout_at: await forcedEnd(context, row), force_checkout_member_id: member!.id }
   return { data: await close(context, row, values) }
 }

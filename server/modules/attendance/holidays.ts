@@ -1,14 +1,43 @@
-import { desc, eq } from 'drizzle-orm'
+import { onClock } from '@contract/time-zones'
+import { and, desc, eq, gte, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { record, type RecordFrom } from '../../core/record'
-import type { FieldErrors } from '../../core/refusal'
+import { now } from '../../core/dates'
+import { record, type Field, type RecordFrom } from '../../core/record'
+import { Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { hrPath } from '../people'
+import { hrPath, ownEmployees } from '../people'
 import { clockOf, daysOfHoliday, isPlausibleDate } from './calendar'
 import { renewMonths } from './renewal'
-import { holidays, type HolidayRow } from './tables'
+import { absences, attendances, holidays, type HolidayRow } from './tables'
 
-const holidayRecord = record(holidays)
+/**
+ * On a holiday nobody is late, and work and leave count otherwise. So whoever was at work or away on one of its days does
+ * not decide about it, unless he is the owner.
+ */
+const concernCaller: Field<boolean> = async (context, rows: HolidayRow[]) => {
+  if (!rows.length || !context.member || context.member.is_owner) return rows.map(() => false)
+  const timeZone = await clockOf(context)
+  const { day: today } = onClock(now(context), timeZone)
+  const spans = rows.map(row => daysOfHoliday(row, timeZone))
+  const own = ownEmployees(context)
+  const first = spans.map(span => span.first).sort()[0]
+  const present = context.db
+    .selectDistinct({ first: attendances.day, last: attendances.day })
+    .from(attendances)
+    .where(and(inArray(attendances.employee_id, own), gte(attendances.day, first)))
+  const away = context.db
+    .select({ first: absences.absent_starts_at, last: absences.absent_ends_at })
+    .from(absences)
+    .where(and(inArray(absences.employee_id, own), gte(absences.absent_ends_at, first)))
+  const found = [...(await present), ...(await away)].filter(span => span.first <= today)
+  return spans.map(({ first, last }) => found.some(span => span.first <= last && span.last >= first))
+}
+
+const refuseOwnDays = async (context: Context, rows: HolidayRow[]) => {
+  if ((await concernCaller(context, rows, [])).includes(true)) throw new Refusal(403, 'own_earnings')
+}
+
+const holidayRecord = record(holidays, { is_of_others: concernCaller })
 export type HrHoliday = RecordFrom<typeof holidayRecord>
 
 /** When a day becomes a holiday, whoever was at work on it was neither late nor working overtime. */
@@ -32,8 +61,12 @@ export default resource(`${hrPath}/holidays`, holidayRecord, {
     if (ends_at < starts_at) return { ends_at: 'before_start' }
     if (!isPlausibleDate(ends_at)) return { ends_at: 'wrong' }
   },
-  saved: (context, holiday, _body, before) => follow(context, [before, holiday]),
+  async saved(context, holiday, _body, before) {
+    await refuseOwnDays(context, before ? [before, holiday] : [holiday])
+    await follow(context, [before, holiday])
+  },
   async remove(context, holiday) {
+    await refuseOwnDays(context, [holiday])
     await context.db.delete(holidays).where(eq(holidays.id, holiday.id))
     await follow(context, [holiday])
   },

@@ -5,7 +5,7 @@ import { rowsOf } from '../../core/database'
 import type { ServerText } from '../../core/texts'
 import { identifyApiClient } from '../api/identify'
 import { isAddressAllowed, secureAccess } from '../settings/secure-access'
-import { employeeOf } from '../team/employee'
+import { employeeOf, hasTarget } from '../team/employee'
 import { memberRecord } from '../team/members'
 import { withEffectiveRights } from '../team/rights'
 import { members, permissionSets } from '../team/tables'
@@ -57,13 +57,15 @@ const findUser = async ({ db }: Context, session: SQL) => {
 const letIn = async (
   context: Context,
   found: Awaited<ReturnType<typeof findUser>>,
+  { anywhere = false } = {},
 ): Promise<ServerText | undefined> => {
   if (!found?.user.active) return 'account_inactive'
   const { user, member, permission_set, secure_access } = found
   const name = fullName(user)
   if (member) {
     if (!member.activated || member.deleted_at) return 'account_inactive'
-    if (!member.is_owner && !(await isAddressAllowed(context, member.id, secure_access))) return 'address_refused'
+    const isHere = anywhere || member.is_owner || (await isAddressAllowed(context, member.id, secure_access))
+    if (!isHere) return 'address_refused'
     const effective = withEffectiveRights({ ...member, permission_set })
     const keys = new Set(Object.values(effective.permissions).flat())
     context.member = { ...effective, name }
@@ -73,8 +75,8 @@ const letIn = async (
 }
 
 /** Makes a user the caller, with his own rights. If he may not log in, answers why. */
-export const actAs = async (context: Context, user_id: number) =>
-  letIn(context, await findUser(context, sql`(select ${user_id}::int as user_id)`))
+export const actAs = async (context: Context, user_id: number, options?: { anywhere?: boolean }) =>
+  letIn(context, await findUser(context, sql`(select ${user_id}::int as user_id)`), options)
 
 export const ownerUserId = async ({ db }: Context) =>
   (await db.select().from(members).where(eq(members.is_owner, true)).orderBy(members.id)).at(0)?.user_id
@@ -85,7 +87,13 @@ export const caller = async (context: Context) => {
   const found = member && (await memberRecord.find(context, member.id))
   return {
     user: user && (await userRecord.find(context, user.id)),
-    member: found ? { ...withEffectiveRights(found), hr_employee: await employeeOf()(context, found.id) } : null,
+    member: found
+      ? {
+          ...withEffectiveRights(found),
+          hr_employee: await employeeOf()(context, found.id),
+          has_target: await hasTarget()(context, found.id),
+        }
+      : null,
     customer: customer ? await portal().ownRecord(context, customer.id) : null,
   }
 }

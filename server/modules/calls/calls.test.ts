@@ -86,7 +86,9 @@ test("a leader sees his team's calls and nobody else's; a call is also its assig
   // Another action would complete the follow-up that Karim has planned with him.
   expect((await tidy.post(at, { customer_id: his, result: 'busy' })).body.errors).toHaveProperty('customer_id')
   expect((await tidy.delete(`${at}/${(await call(tidy, await customer(tidy.id))).id}`)).status).toBe(200)
-  expect((await (await member(['crm_calls_delete_all'])).delete(`${at}/${own.id}`)).status).toBe(200)
+  const remove = async (...keys: PermissionKey[]) => (await (await member(keys)).delete(`${at}/${own.id}`)).status
+  expect(await remove('crm_calls_delete_all')).toBe(404)
+  expect(await remove('crm_calls_delete_all', 'crm_calls_view_all')).toBe(200)
   expect((await owner.get(at)).body.total).toBe(3)
 })
 

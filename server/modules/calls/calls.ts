@@ -72,7 +72,8 @@ export default [
   ...resource(callsPath, callRecord, {
     methods: ['delete'],
     fields: [],
-    member: 'representative_id',
+    scope: visibleCalls,
+    author: 'representative_id',
     rights: { delete: { own: 'crm_crm_calls_delete', all: 'crm_calls_delete_all' } },
     async remove(context, call) {
       await releaseOrder(context, call)

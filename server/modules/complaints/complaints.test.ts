@@ -18,11 +18,12 @@ const office = async (keys?: Parameters<typeof salesTeam>[0]) => {
   return { ...team, send, file: async (by: Caller, values = {}) => (await send(by, values)).body.data }
 }
 
-test("the narrow right deletes one's own complaints, the wide one anybody's", async () => {
-  const { mona, karim, sara, file } = await office({
+test("the narrow right deletes one's own complaints, the wide one also those of others whom its holder sees", async () => {
+  const { here, mona, karim, sara, file } = await office({
     mona: ['crm_delete_complaints'],
     sara: ['crm_delete_complaints_all'],
   })
+  const reader = await here.member({ apps: ['crm'], keys: ['crm_delete_complaints_all', 'crm_view_others_reports'] })
   const [his, hers] = [await file(karim), await file(mona)]
   const deletes = async (by: Caller, { id }: { id: number }) => (await by.delete(`${path}/${id}`)).status
 
@@ -31,7 +32,8 @@ test("the narrow right deletes one's own complaints, the wide one anybody's", as
     await deletes(mona, his),
     await deletes(mona, hers),
     await deletes(sara, his),
-  ]).toEqual([403, 403, 200, 200])
+    await deletes(reader, his),
+  ]).toEqual([403, 403, 200, 404, 200])
 })
 
 test('it needs a contact and a customer of the member, and the closing date follows the status', async () => {

@@ -57,6 +57,7 @@ export {
   printedCustomer,
   reachedCustomer,
   shortCustomer,
+  withoutReach,
   type Customer,
   type ShortCustomer,
 } from './record'

@@ -87,24 +87,27 @@ const toldToAll = [
 /** A customer inside documents, and for members who do not look after him. */
 export const shortCustomer = record(customers, { ...shortFields, ...withheldBut(customers, toldToAll) })
 
-/**
- * The customer inside records that may be read by members who may not open him: they learn his name, but not how to
- * reach him.
- */
-export const reachedCustomer = async (context: Context, rows: { customer_id: number }[]) => {
-  const found = await one('customer_id', () => shortCustomer)(context, rows)
+/** Leaves out how to reach the customers whom the caller may not open. */
+export const withoutReach = async <Short extends { id: number }>(context: Context, found: (Short | null)[]) => {
   const openable = openableCustomers(context)
   if (!openable) return found
-  const ids = rows.map(row => row.customer_id)
+  const ids = found.flatMap(short => short?.id ?? [])
   const open = await context.db
     .select({ id: customers.id })
     .from(customers)
     .where(and(among(customers.id, ids), openable))
   const unreached = { contacts: [], primary_contact: null, address: null, location: null, website: null }
-  return found.map((short): typeof short =>
+  return found.map((short): Short | null =>
     short && !open.some(({ id }) => id === short.id) ? { ...short, ...unreached } : short,
   )
 }
+
+/**
+ * The customer inside records that may be read by members who may not open him: they learn his name, but not how to
+ * reach him.
+ */
+export const reachedCustomer = async (context: Context, rows: { customer_id: number }[]) =>
+  withoutReach(context, await one('customer_id', () => shortCustomer)(context, rows))
 
 const withMember = record(customers, { ...shortCustomer.fields, member: one('member_id', () => shortMember) })
 

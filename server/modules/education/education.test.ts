@@ -280,6 +280,33 @@ test("a lecturer's new cost holds for coming sessions, and whoever teaches does 
     'cost_amount',
   )
 
+  // What he has earned is set by somebody else, and paid by somebody else, whatever rights he has.
+  const clerk = await member({ apps: ['lms'], keys: ['lms_view_sessions', 'lms_modify_sessions_all'] })
+  const taught = await lecturer({ name: 'Huda', member_id: clerk.id })
+  const his = await session({ lecturer_id: taught.id, date: '2026-01-04' })
+  const next = await session({ lecturer_id: taught.id, date: '2099-02-04' })
+  const { group_id, student_count } = his
+  const entered = { group_id, student_count, lecturer_id: taught.id, starts_time_at: at(8), ends_time_at: at(20) }
+  const slots = [{ day: 0, starts_time_at: at(8), ends_time_at: at(20) }]
+  const [path, many] = [`${staff}/sessions`, `${staff}/sessions-groups`]
+  const refused = [
+    await clerk.put(`${path}/${his.id}`, { starts_time_at: at(1) }),
+    await clerk.put(`${path}/${past.id}`, { lecturer_id: taught.id }),
+    await clerk.put(`${path}/${next.id}`, { date: '2026-01-05' }),
+    await clerk.post(path, { ...entered, name: 'Extra', date: '2026-01-05' }),
+    await clerk.post(many, { ...entered, starts_at: '2026-01-01', ends_at: '2026-01-31', sessions: slots }),
+    await clerk.post(general, { type: 'lms_sessions', payable_id: his.id, amount: 1 }),
+  ]
+  expect(statusesOf(refused)).toEqual(refused.map(() => 403))
+  const open = [
+    await clerk.put(`${path}/${his.id}`, { meeting_link: 'https://meet.example/1' }),
+    await clerk.put(`${path}/${next.id}`, { starts_time_at: at(8) }),
+    await clerk.put(`${path}/${past.id}`, { name: 'Again' }),
+    await clerk.post(many, { ...entered, starts_at: '2099-01-01', ends_at: '2099-01-31', sessions: slots }),
+    await clerk.post(general, { type: 'lms_sessions', payable_id: past.id, amount: 1 }),
+  ]
+  expect(statusesOf(open)).toEqual(open.map(() => 200))
+
   // Pickers show the names of records that his lists do not contain.
   const [named] = (await karim.get(`${staff}/lecturers?search=kar`)).body.data
   expect(named).toEqual({ id, name: 'Karim', member_id: karim.id })

@@ -4,6 +4,7 @@ import { and, eq, gt, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { rowsOf } from '../../core/database'
 import { now } from '../../core/dates'
+import { Refusal } from '../../core/refusal'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { definePayable, paidOutOn } from '../payments'
@@ -15,6 +16,19 @@ export const sessionReference = (id: number) => ({ type: modelClass.lmsSession, 
 
 /** Somebody who manages only his own sessions also teaches them, and must not pay himself. */
 const paying = { app: 'lms', can: 'lms_modify_sessions_all' } as const
+
+const isLecturer = async ({ db, member }: Context, lecturer_id: number | null) =>
+  Boolean(lecturer_id && member && !member.is_owner) &&
+  (await db.$count(lecturers, and(eq(lecturers.id, lecturer_id!), eq(lecturers.member_id, member!.id)))) > 0
+
+type Taught = Pick<SessionRow, 'lecturer_id' | 'starts_at' | 'fee'>
+
+/** Once a session has begun, its lecturer earns by it. So he neither enters it himself nor makes it longer. */
+export const refuseOwnFee = async (context: Context, session: Taught, before?: Taught) => {
+  const earned = async (row?: Taught) =>
+    row && row.starts_at <= now(context) && (await isLecturer(context, row.lecturer_id)) ? row.fee : 0
+  if ((await earned(session)) > (await earned(before))) throw new Refusal(403, 'own_earnings')
+}
 
 // For a session the company owes its lecturer a fee. Without a lecturer it owes nothing.
 definePayable(
@@ -40,6 +54,10 @@ definePayable(
     access: paying,
     viewing: paying,
     record: () => shortSession as never,
+    async checkPayer(context, id) {
+      const [{ lecturer_id }] = await context.db.select().from(sessions).where(eq(sessions.id, id))
+      if (await isLecturer(context, lecturer_id)) throw new Refusal(403, 'own_earnings')
+    },
   },
 )
 

@@ -16,7 +16,7 @@ import { insertAll, raiseCreated } from '../../core/rows'
 import { filled } from '../../core/texts'
 import { syncPayable } from '../payments'
 import { isStudentOf, staffPath } from './access'
-import { costOf, feeAt, isPaidFor, sessionReference } from './fees'
+import { costOf, feeAt, isPaidFor, refuseOwnFee, sessionReference } from './fees'
 import { tellOfSessions } from './notices'
 import { keptSessions, sessionRecord, shortSessionNames } from './record'
 import { attendances, groups, groupStudents, lecturers, sessions, type SessionRow } from './tables'
@@ -112,6 +112,7 @@ export const sessionResource = resource(path, sessionRecord, {
     }
   },
   async saved(context, session, _body, before) {
+    await refuseOwnFee(context, session, before)
     await syncPayable(context, sessionReference(session.id))
     await tellOfSessions(context, [session], before)
   },
@@ -197,6 +198,8 @@ const schedule = post(
     for (const one of sessionsOf(await readSlots(context, group, timeZone), first, last, timeZone))
       rows.push({ ...head, ...one, ...(await feeAt(context, cost, one)) })
     const made = await insertAll(context, sessions, rows)
+    const begun = made.find(({ starts_at }) => starts_at <= now(context))
+    if (begun) await refuseOwnFee(context, begun)
     await raiseCreated(context, sessionRecord, made)
     await tellOfSessions(context, made)
     return done(context, 'created')

@@ -1,11 +1,15 @@
 import { and, eq, isNull, not, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
-import { onVisibleRecords } from '../../core/visible-record'
+import { onExistingRecords, onVisibleRecords } from '../../core/visible-record'
 import { attachments, fileEntries } from './tables'
 
 export const attached = (where?: SQL) =>
   sql`exists (select 1 from ${attachments} where ${and(eq(attachments.file_id, fileEntries.id), where)})`
+
+/** On a record that still exists. A file whose record was deleted is as free as before. */
+const ofExisting = (context: Context) => onExistingRecords(context, attachments.owner_type, attachments.owner_id)
+export const inUse = async (context: Context) => attached(await ofExisting(context))
 
 const ofOthers = ({ member }: Context) => sql`${fileEntries.member_id} is distinct from ${member?.id ?? 0}`
 
@@ -20,7 +24,7 @@ const ofRecords = (context: Context, purpose: Purpose) =>
 export const seenFiles = async (context: Context) => {
   if (!context.member) return sql`false`
   const shared = context.can('admin') ? undefined : sql`not (${fileEntries.of_record} and ${ofOthers(context)})`
-  const loose = and(not(attached()), isNull(fileEntries.sender), shared)
+  const loose = and(not(await inUse(context)), isNull(fileEntries.sender), shared)
   return context.member.is_owner ? undefined : or(loose, attached(await ofRecords(context, 'view')))
 }
 
@@ -31,5 +35,6 @@ export const seenFiles = async (context: Context) => {
 export const protectedFiles = async (context: Context) => {
   const { member, can } = context
   if (member?.is_owner) return sql`false`
-  return or(attached(not(await ofRecords(context, 'update'))), can('admin') ? undefined : ofOthers(context))
+  const closed = and(await ofExisting(context), not(await ofRecords(context, 'update')))
+  return or(attached(closed), can('admin') ? undefined : ofOthers(context))
 }

@@ -155,7 +155,8 @@ test('a file is changed by its uploader or an admin, an attached one is there fo
     return `modules/team/comments/${btoa(`${(await by.post('modules/invoices/papers', paper)).body.data.id}~~Test\\Paper`)}`
   }
   const [loose, contract, logo] = [await upload(karim), await upload(karim), await upload(owner)]
-  await karim.post(await thread(karim), { body: 'Signed', files_ids: [contract] })
+  const signed = await thread(karim)
+  await karim.post(signed, { body: 'Signed', files_ids: [contract] })
   await owner.post('modules/settings', { group: 'general', key: 'app_logo', files_ids: [logo] })
 
   const listed = async (by: typeof owner) => (await by.get(`${fm}/entries`)).body.data.map(({ id }: any) => id)
@@ -183,6 +184,11 @@ test('a file is changed by its uploader or an admin, an attached one is there fo
   const { id: comment } = (await karim.post(letters, { body: 'Dismissed', files_ids: [letter] })).body.data
   await karim.delete(`${letters}/${comment}`)
   expect(await listed(sara)).not.toContain(letter)
+
+  // The comment stays when its paper is deleted, but its file hangs on nothing any more.
+  const [paper] = atob(signed.split('/').at(-1)!).split('~~')
+  expect((await owner.delete(`modules/invoices/papers/${paper}`)).status).toBe(200)
+  expect([await listed(sara), await rename(karim, contract)]).toEqual([expect.arrayContaining([contract]), 200])
 
   const folder = (await sara.post(`${fm}/entries/folders`, { name: 'Shared' })).body.data.id
   const inside = await upload(karim, { folder_id: String(folder) })

@@ -9,7 +9,7 @@ import { forbidden, invalid, notFound } from '../../core/refusal'
 import { resource, type ResourceOptions } from '../../core/resource'
 import { raiseCreated } from '../../core/rows'
 import { countTraffic } from '../../core/traffic'
-import { attached, protectedFiles, seenFiles } from './access'
+import { inUse, protectedFiles, seenFiles } from './access'
 import { answerFile, keepFile, newSlug, receive, removeFiles } from './disk'
 import { fileRecord } from './record'
 import { fileEntries } from './tables'
@@ -72,7 +72,7 @@ const remove = async (context: Context, entry: Row) => {
     await db
       .update(fileEntries)
       .set({ folder_id: null })
-      .where(and(eq(fileEntries.is_folder, false), going, attached()))
+      .where(and(eq(fileEntries.is_folder, false), going, await inUse(context)))
   const files = await db
     .select({ slug: fileEntries.slug })
     .from(fileEntries)

@@ -4,6 +4,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
+import { hasTarget } from '../team/employee'
 import { itemCategories, type items } from './tables'
 import { texts } from './texts'
 
@@ -23,13 +24,18 @@ const isOtherCommission = (item: Partial<Item>, before?: Item) => {
   return next !== former || (next !== 0 && item.commission_type !== before?.commission_type)
 }
 
+/** Nobody sets a commission that pays himself, but for the owner. */
+const mayCommission = async (context: Context) =>
+  context.can('crm_manage_targets') &&
+  (!context.member || context.member.is_owner || !(await hasTarget()(context, context.member.id)))
+
 /** Finds mistakes in an item from a form or a spreadsheet. */
-export const itemFaults = (context: Context, values: Partial<Item>, before?: Item) => {
+export const itemFaults = async (context: Context, values: Partial<Item>, before?: Item) => {
   const item = { ...before, ...values }
   const errors: FieldErrors = {}
   for (const field of amounts) if (Number(values[field]) < 0) errors[field] = 'not_negative'
   if (before && item.price !== before.price && !mayPrice(context)) errors.price = texts.price_fixed
-  if (isOtherCommission(item, before) && !context.can('crm_manage_targets'))
+  if (isOtherCommission(item, before) && !(await mayCommission(context)))
     errors.commission_rate = texts.commission_fixed
   if (item.commission_type !== 'flat' && Number(item.commission_rate) > 100)
     errors.commission_rate = texts.above_hundred

@@ -2,8 +2,8 @@ import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
   commission_fixed: [
-    'Commissions are set by those who may manage targets',
-    'لا يحدد العمولات إلا من لديه صلاحية إدارة الأهداف',
+    'Commissions are set by those who may manage targets and have none themselves',
+    'لا يحدد العمولات إلا من لديه صلاحية إدارة الأهداف وليس له هدف',
   ],
   above_hundred: ['A percentage cannot be above 100', 'لا يمكن أن تزيد النسبة على 100'],
   has_been_stocked: [

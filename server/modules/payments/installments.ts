@@ -13,7 +13,7 @@ import { changeRow, insertRow, named, refused, rowOf } from './rows'
 import { followsTotal, installmentsOf, isCompleted, moneyOf, settle, tiedTo, writeAutomaticRevenue } from './settle'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
-import { changeInstallment } from './taken'
+import { changeInstallment, checkForgiven } from './taken'
 import { texts } from './texts'
 import { checkChoice, chosenWallet } from './wallet'
 
@@ -114,8 +114,16 @@ const revenueFor = async (
   return (await writeAutomaticRevenue(context, document, payable, revenue, own)).id
 }
 
-/** Plans or completes an installment of a document. With an `id`, changes that one. */
-export const saveInstallment = async (context: Context, meant: Reference, values: InstallmentValues) => {
+/**
+ * Plans or completes an installment of a document. With an `id`, changes that one. `isPart` is for parts of a larger payment,
+ * which was checked as a whole.
+ */
+export const saveInstallment = async (
+  context: Context,
+  meant: Reference,
+  values: InstallmentValues,
+  { isPart = false } = {},
+) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, scheduledPayments, values.id) : undefined
   const [document, payable] = before
@@ -158,6 +166,7 @@ export const saveInstallment = async (context: Context, meant: Reference, values
     if (!paid && (await awaitsInvoice(context, payable))) throw new Refusal(409, texts.collected_on_invoices)
     const room = sumMoney([Math.max(0, await dueOf(context, document, payable)), paid?.amount ?? 0], payable.currency)
     if (amount > room) throw moreThanDue(room, payable.currency)
+    if (!isPart) await checkForgiven(context, [document, payable], plan, before)
     const completed = { ...plan, completed_at: given.completed_at ?? paid?.completed_at ?? now(context) }
     next = {
       ...completed,
@@ -240,6 +249,9 @@ export const collect = async (
   if (!(left > 0)) throw invalid({ amount: 'above_zero' })
   if (discount > left) throw refused('discount', texts.discount_above_amount)
 
+  for (const { document, payable } of dues)
+    await checkForgiven(context, [document, payable], { ...values, amount: left, discount })
+
   const completed: InstallmentRow[] = []
   for (const { document, due } of dues) {
     const pending = (await installmentsOf(context, document)).filter(row => !isCompleted(row))
@@ -252,14 +264,12 @@ export const collect = async (
       } = planned ? await splitOff(context, planned, open, Math.min(discount, open)) : ({} as Partial<InstallmentRow>)
       const granted = Math.min(discount, amount)
       completed.push(
-        await saveInstallment(context, document, {
-          ...values,
-          id,
-          pay_at,
-          amount,
-          discount: granted,
-          status: 'completed',
-        }),
+        await saveInstallment(
+          context,
+          document,
+          { ...values, id, pay_at, amount, discount: granted, status: 'completed' },
+          { isPart: true },
+        ),
       )
       ;[open, left, discount] = [open - amount, left - amount, discount - granted].map(rest =>
         roundMoney(rest, currency),

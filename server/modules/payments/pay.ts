@@ -94,6 +94,7 @@ export const pay = async (
   if (document) {
     const [kind, payable] = [payables.paidOutAs(document.type), await payables.loadPayable(context, document)]
     if (!kind || payable.state !== 'open') throw new Refusal(409, texts.not_payable)
+    await kind.checkPayer?.(context, document.id)
     const { currency, branch_id } = payable
     const others = (await paymentsOf(context, document)).filter(({ id }) => id !== before?.id)
     const due = payables.dueAfter(isAdvance ? { ...payable, returns: [] } : payable, others)

@@ -59,6 +59,8 @@ interface PaidOut {
   viewing?: Access
   /** The record that a payment shows as its `payable`. */
   record?: () => AnyRecordType
+  /** Refuses a caller whom the money itself would reach. */
+  checkPayer?: (context: Context, id: number) => Promise<void>
 }
 
 type Load = (context: Context, id: number) => Promise<Payable | undefined>

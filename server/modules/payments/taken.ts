@@ -1,11 +1,16 @@
 import type { PermissionKey } from '@contract/apps'
+import { isForgiven } from '@contract/payments'
 import { onClock } from '@contract/time-zones'
-import { among } from '../../core/columns'
+import { eq, getTableColumns } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { among, kindOf, tables } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { companyTimeZone, now } from '../../core/dates'
 import { idsOf } from '../../core/record'
 import { Refusal } from '../../core/refusal'
+import type { Reference } from '../books'
 import { incoming } from './flows'
+import { loadPayable, type Payable } from './payables'
 import { changeRow, named } from './rows'
 import { revenues, scheduledPayments, type InstallmentRow, type RevenueRow } from './tables'
 import { texts } from './texts'
@@ -32,6 +37,14 @@ const takenBy = ({ status, method, amount, discount }: InstallmentRow) =>
 
 /** What happens by itself, without a caller, follows from what somebody was allowed to do. */
 const mayTakeBack = (context: Context) => (!context.user && !context.api_client) || context.can(confirming)
+
+/** When a document was entered, whatever its date says. */
+const enteredAt = async ({ db }: Context, { type, id }: Reference) => {
+  const table = [...tables.keys()].find(known => kindOf(known) === type)!
+  const columns: Record<string, PgColumn> = getTableColumns(table)
+  const [row] = await db.select({ at: columns.created_at }).from(table).where(eq(columns.id, id))
+  return row.at as Date
+}
 
 /** For the one who has entered money: whether it is still the day on which he did. */
 const enteredToday = async (context: Context) => {
@@ -95,6 +108,33 @@ export const checkTaken = async (context: Context, before: InstallmentRow, next?
   const left = next && next.currency === before.currency ? takenBy(next) : 0
   if (left >= takenBy(before)) return
   if ((await areKept(context, [before]))[0]) throw new Refusal(403, texts.money_stays)
+}
+
+/** Whether a document, or the order that it invoices, is of an earlier day. A later date does not make it younger. */
+const isOfEarlierDay = async (context: Context, document: Reference, { date, order }: Payable): Promise<boolean> => {
+  const timeZone = await companyTimeZone()(context)
+  const today = onClock(now(context), timeZone).day
+  const isEarlier = (moment: Date) => onClock(moment, timeZone).day < today
+  if (isEarlier(date) || isEarlier(await enteredAt(context, document))) return true
+  return order ? isOfEarlierDay(context, order, { ...(await loadPayable(context, order)), order: null }) : false
+}
+
+/**
+ * What is owed since an earlier day is settled without any money only by those who may confirm payments. A discount beside
+ * money is everybody's who takes it.
+ */
+export const checkForgiven = async (
+  context: Context,
+  [document, payable]: [Reference, Payable],
+  next: Parameters<typeof isForgiven>[0],
+  before?: InstallmentRow,
+) => {
+  if (!isForgiven(next) || mayTakeBack(context)) return
+  const own = ownRules.get(document.type)
+  if (own && context.can(own.right)) return
+  const wasForgiven = before?.status === 'completed' && isForgiven(before)
+  if (wasForgiven && next.amount! <= before.amount) return
+  if (await isOfEarlierDay(context, document, payable)) throw new Refusal(403, texts.only_forgiven)
 }
 
 /** Changes an installment, but lowers taken money only for those who may. */

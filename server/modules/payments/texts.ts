@@ -30,6 +30,10 @@ export const texts = defineTexts({
     'This money was taken on an earlier day or by somebody else, or is confirmed. Only those who may confirm collections can lower it or take it back',
     'هذا المبلغ محصّل في يوم سابق أو بواسطة شخص آخر، أو تم تأكيده. لا يمكن تخفيضه أو التراجع عنه إلا لمن لديه صلاحية تأكيد التحصيلات',
   ],
+  only_forgiven: [
+    'This document is of an earlier day and nothing is paid here. Only those who may confirm collections can settle it by discount or withheld tax alone',
+    'هذا المستند من يوم سابق ولا يوجد هنا أي مبلغ مدفوع. لا يمكن تسويته بالخصم أو الضريبة المخصومة وحدها إلا لمن لديه صلاحية تأكيد التحصيلات',
+  ],
   canceled: ['This record is canceled and cannot be changed', 'هذا السجل ملغى ولا يمكن تعديله'],
   not_under_collection: ['This is not a check under collection', 'هذا ليس شيكًا تحت التحصيل'],
   same_account: ['Money cannot move from an account to itself', 'لا يمكن تحويل المبلغ من الحساب إلى نفسه'],

@@ -19,7 +19,7 @@ export { mayChangePay, shortEmployee } from './employees'
 export { daysOfMonth, tellAttendance, type EmployeeMonth, type MonthOfAttendance } from './months'
 export { executes, orderKind } from './orders'
 export { changedWith, hrPath, shortDepartment } from './organization'
-export { isHimself } from './own'
+export { isHimself, ownEmployees } from './own'
 export { shiftRecord } from './shifts'
 export { texts } from './texts'
 

@@ -18,6 +18,7 @@ import { approveRecord } from '../approvals'
 import {
   approvalOf,
   approvedRecords,
+  declinedRecords,
   approverList,
   askForApproval,
   defineApproval,
@@ -92,14 +93,18 @@ export const executesFor = async (context: Context, employee_id: number) =>
 /** All kinds of orders, for those that still wait when the structure of HR changes. */
 const kinds: OrderTable[] = []
 
-/** Who has become a superior approves what is open, and who was one before no longer does. */
+/**
+ * Who has become a superior approves what nobody has decided, and who was one before no longer does. What was declined stays
+ * declined.
+ */
 onRecordEvent(async (context, { table, record }) => {
   const isStructure =
     (table === teams && record.view === 'hr') || (table === settings && record.key === 'approval_method')
   if (!isStructure) return
   for (const orders of kinds) {
     const type = kindOf(orders)
-    const open = notInArray(orders.id, approvedRecords(context, type))
+    const decided = [approvedRecords(context, type), declinedRecords(context, type)]
+    const open = and(...decided.map(ids => notInArray(orders.id, ids)))
     const waiting = context.db.select({ id: orders.id, employee_id: orders.employee_id }).from(orders).where(open)
     for (const { id, employee_id } of (await waiting) as { id: number; employee_id: number }[])
       await nameApprovers(context, type, id, await approversFor(context, employee_id))
@@ -187,8 +192,9 @@ export const orderKind = <Row extends OrderRow>(
       throw new Refusal(409, texts.is_executed)
   }
 
+  /** Whoever is a superior now decides on new terms, also if a former one has declined the old ones. */
   const saved = async (context: Context, row: Row, before?: Row) => {
-    if (!before || before.employee_id !== row.employee_id)
+    if (!before || differs(row, before))
       await nameApprovers(context, model, row.id, await approversFor(context, row.employee_id))
   }
 

@@ -288,6 +288,39 @@ test('whoever replaces a chief approves what is open, and the former chief no lo
   expect((await approve(chief)).body.data.is_approved).toBe(true)
 })
 
+test('what a superior has declined stays declined, whoever takes his place, until its terms change', async () => {
+  const { owner, colleague, hire, setting, team } = await office()
+  const [boss, lead, next, karim] = [
+    await colleague(),
+    await colleague(),
+    await colleague(),
+    await colleague('hr_view_loan_orders'),
+  ]
+  const top = await team('Board', [boss])
+  const middle = await team('Sales', [lead], top)
+  await team('Representatives', [karim], middle)
+  await hire({ member_id: karim.id })
+  const ask = async () => (await karim.post(`${at}/loan-orders`, loan)).body.data.id as number
+  const [declined, open] = [await ask(), await ask()]
+  const stored = async (id: number) => (await owner.get(`${at}/loan-orders/${id}`)).body.data
+  const approvers = async (id: number) =>
+    (await stored(id)).approvers.map((found: { id: number; status: string }) => [found.id, found.status])
+  await lead.post(`${at}/loan-orders/${declined}/approve`, { approved: false })
+
+  const suspend = (activated: boolean) => owner.put(`modules/team/members/${lead.id}`, { activated })
+  expect((await suspend(false)).status).toBe(200)
+  await suspend(true)
+  const teams = 'modules/team/teams'
+  expect((await owner.put(`${teams}/${middle}`, { name: 'Sales', view: 'hr', member_ids: [next.id] })).status).toBe(200)
+  await setting('approval_method', 'root')
+  await setting('approval_method', 'supervisor')
+  expect([await approvers(declined), await approvers(open)]).toEqual([[[lead.id, 'declined']], [[next.id, 'pending']]])
+  expect((await next.post(`${at}/loan-orders/${declined}/approve`, { approved: true })).status).toBeGreaterThan(400)
+
+  expect((await karim.put(`${at}/loan-orders/${declined}`, { notes: 'For the dentist' })).status).toBe(200)
+  expect(await approvers(declined)).toEqual([[next.id, 'pending']])
+})
+
 test('superiors in HR’s own structure approve, and only HR executes', async () => {
   const { owner, colleague, hire, setting, team } = await office()
   const key = 'hr_view_loan_orders'

@@ -224,7 +224,7 @@ const approve = post(
     const order = await orderAt(context, 'in_quality', texts.not_in_quality)
     return done(context, 'updated', await changeOrder(context, order, { status: 'approved' }))
   },
-  { can: 'prod_approve_orders', orIn: 'quality' },
+  { for: 'person', can: 'prod_approve_orders', orIn: 'quality' },
 )
 
 /** Scheduled orders can start at their time, and others when their materials are in stock. */

@@ -7,6 +7,7 @@ import { askForApproval } from '../approvals/record'
 import { approvals } from '../approvals/tables'
 import { notifyMembers } from '../common/notify'
 import { defineThread } from '../team/comments'
+import { readersAmong } from '../team/readers'
 import { customerQuotations, quotationParticipants } from './tables'
 import { texts } from './texts'
 
@@ -35,5 +36,5 @@ onEventOf(approvals, async (context, { name, record: { approvable_type, approvab
   const others = (await concerned(context, id)).flatMap(member =>
     member && member !== context.member?.id ? member : [],
   )
-  await tell(context, id, others, texts.is_approved)
+  await tell(context, id, await readersAmong(context, type, id, others), texts.is_approved)
 })

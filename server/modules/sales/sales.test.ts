@@ -1,6 +1,6 @@
 import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
-import { sql } from 'drizzle-orm'
+import { ne, sql } from 'drizzle-orm'
 import { expect, onTestFinished, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { record } from '../../core/record'
@@ -13,7 +13,7 @@ import { customers } from '../customers/tables'
 import { defineLinkable } from '../items'
 import { revenues } from '../payments/tables'
 import { renewSubscriptions } from './subscriptions'
-import { salesOrderItems } from './tables'
+import { salesOrderItems, salesOrders } from './tables'
 
 const orders = 'modules/common/resources/sales-orders'
 const [installments, subscriptions, offers] = ['scheduled-payments', 'subscriptions', 'offers'].map(
@@ -267,6 +267,38 @@ test('money that was taken stays, whichever way somebody tries to take it back',
   // A higher price takes nothing back.
   expect((await karim.put(path, cheaper(95))).status).toBe(200)
   expect((await mona.put(path, cheaper(50))).status).toBe(200)
+})
+
+test('what is owed since an earlier day is not forgiven without any money, but for those who confirm payments', async () => {
+  const { owner, seller, sell, ...here } = await shop()
+  const [karim, mona] = [await seller(), await seller('common_sop_confirmation')]
+  await lead({ ...here, owner }, mona, karim)
+  const owed = async () => (await sell({ payment_type: 'installment' }, karim)).body.data.id as number
+  const [old, other, fresh] = [await owed(), await owed(), await owed()]
+  await inRequest(here, ({ db }) =>
+    db
+      .update(salesOrders)
+      .set({ created_at: sql`${salesOrders.created_at} - interval '1 day'` })
+      .where(ne(salesOrders.id, fresh)),
+  )
+  const pay = (by: typeof karim, payable_id: number | number[], body: object, path = '') =>
+    by.post(installments + path, { payable_type: modelClass.salesOrder, payable_id, status: 'completed', ...body })
+  const plan = (await pay(karim, old, { status: 'pending', amount: 50, discount: 50 })).body.data
+  const refused = [
+    await pay(karim, old, { amount: 200, discount: 200 }),
+    await pay(karim, old, { amount: 20, method: 'deduction_taxes' }),
+    await pay(karim, [fresh, old], { amount: 250, discount: 250 }, '/multi'),
+    await karim.put(`${installments}/${plan.id}`, { status: 'completed' }),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403])
+
+  // Beside money a discount is everybody's, also if it is all that one of several documents gets.
+  const money = (await pay(karim, [other, fresh], { amount: 300, discount: 200 }, '/multi')).body.data[0]
+  expect(money).toMatchObject({ amount: 200, discount: 200 })
+  expect((await pay(karim, fresh, { amount: 100, discount: 100 })).status).toBe(200)
+  const taken = (await pay(karim, old, { amount: 20 })).body.data
+  expect((await karim.put(`${installments}/${taken.id}`, { discount: 20 })).status).toBe(403)
+  expect((await pay(mona, old, { amount: 180, discount: 180 })).status).toBe(200)
 })
 
 test('a seller earns by the commission of the day on which he sold, and by the rate of that day', async () => {

@@ -194,4 +194,13 @@ test('a leader sets neither her own target nor the commission that it pays', asy
     await leader.post(`${schemas}/${theirs.id}/commissions`, rule),
   ]
   expect(tried.map(({ status }) => status)).toEqual([403, 403, 403, 403, 200])
+
+  const items = 'modules/common/resources/items'
+  const { id: chair } = await owner.create(items, { name: 'Stool', price: 100, commission_rate: 2 })
+  const changed = async (by: typeof leader, values: object) => (await by.put(`${items}/${chair}`, values)).status
+  expect([
+    await changed(leader, { commission_rate: 50 }),
+    await changed(leader, { commission_rate: 2, price: 90 }),
+    await changed(await seller('crm_manage_targets'), { commission_rate: 3 }),
+  ]).toEqual([422, 200, 200])
 })

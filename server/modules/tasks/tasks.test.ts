@@ -167,6 +167,15 @@ test('a private group shows nowhere to whoever is outside it', async () => {
   // Somebody to whom a task is assigned can see it and work on it, even in a hidden project.
   await maker.post(`${tm}/tasks/${task.id}`, { name: 'Secret', group_id: hidden.id, members_ids: [outside.id] })
   expect((await outside.get(`${tm}/tasks/${task.id}`)).body.data.name).toBe('Secret')
+
+  // Whoever has written there is told of answers, as long as he can open the task.
+  const told = async (by: typeof maker) => (await by.get('modules/common/resources/notifications')).body.data.length
+  const write = (by: typeof maker) => made(by, `tasks/${task.id}/comments`, { comment: '<p>Who earns what</p>' })
+  for (const by of [inside, outside, maker]) await write(by)
+  const before = await told(outside)
+  await maker.post(`${tm}/tasks/${task.id}`, { name: 'Secret', group_id: hidden.id, members_ids: [''] })
+  await write(maker)
+  expect([before, await told(outside), await told(inside)]).toEqual([2, 2, 3])
 })
 
 test('an assignee completes his task and sets its status; all else takes the right, and a project its members', async () => {

@@ -5,10 +5,11 @@ import { asIds } from '../../core/query'
 import { counted, linked, one, record, tie, type Fields, type RecordFrom, type RecordType } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { onVisibleRecords, opensRecords, visibleRecord } from '../../core/visible-record'
+import { onExistingRecords, onVisibleRecords, opensRecords, visibleRecord } from '../../core/visible-record'
 import { notifyMembers } from '../common/notify'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortMember } from './members'
+import { readersAmong } from './readers'
 import { commentTags, memberComments } from './tables'
 
 const commentFields = {
@@ -30,8 +31,10 @@ const threadOf = async (context: Context) => {
   return { commentable_type: model, commentable_id: commentable_id as number }
 }
 
-opensRecords(memberComments, context =>
-  onVisibleRecords(context, memberComments.commentable_type, memberComments.commentable_id),
+opensRecords(
+  memberComments,
+  context => onVisibleRecords(context, memberComments.commentable_type, memberComments.commentable_id),
+  context => onExistingRecords(context, memberComments.commentable_type, memberComments.commentable_id),
 )
 
 const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ' }
@@ -79,7 +82,7 @@ const tag = async (context: Context, comment_id: number, wanted: number[]) => {
   return wanted.filter(id => !before.some(({ member_id }) => member_id === id))
 }
 
-/** Everybody is informed only once, and nobody about himself. */
+/** Everybody who can open the record is informed, only once, and nobody about himself. */
 const tell = async (
   context: Context,
   { commentable_type, commentable_id, body }: CommentRow,
@@ -88,7 +91,7 @@ const tell = async (
   const { member } = context
   const others = ids.filter((id): id is number => !!id && id !== member!.id)
   const { component, modal } = threads.get(commentable_type) ?? {}
-  await notifyMembers(context, others, {
+  await notifyMembers(context, await readersAmong(context, commentable_type, commentable_id, others), {
     body: `${member!.name}: ${plainText(body).slice(0, 200)}`,
     ...((component || modal) && { action: { component, modal, context: commentable_id } }),
   })

@@ -50,10 +50,14 @@ export const looksAfterMembers: PermissionKey[] = [
   'team_delete_other_members',
 ]
 
-/** Everybody can see his colleagues, but only those who manage members can see their rights. */
+const shortUserOf = one('user_id', () => shortUser)
+
+/** Everybody can see his colleagues, but only those who manage members can see their rights and personal data. */
 export const colleagueRecord = record(members, {
   ...person,
-  ...toldTo(members, ['apps', 'permissions', 'permission_set_id'], ...looksAfterMembers),
+  user: (context, rows) =>
+    (context.can(...looksAfterMembers) ? person.user : (shortUserOf as typeof person.user))(context, rows),
+  ...toldTo(members, ['apps', 'permissions', 'permission_set_id', 'invite_email'], ...looksAfterMembers),
   permission_set: (context, rows) =>
     context.can(...looksAfterMembers) ? permission_set(context, rows) : rows.map(() => null),
   filters: (context, rows) => (context.can(...looksAfterMembers) ? memberFiltersOf(context, rows) : rows.map(() => [])),

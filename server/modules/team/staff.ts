@@ -22,13 +22,21 @@ type Row = typeof members.$inferSelect
 const ofAccount = ({ db }: Context, columns: PgColumn[], text: string) =>
   inArray(members.user_id, db.select({ id: users.id }).from(users).where(matches(columns, text)))
 
-/** Each word may be found in another column: "Mona Sales" finds the saleswoman. */
-export const searchMembers = (text: unknown, context: Context) =>
-  and(
-    ...asWords(text).map(word =>
-      or(matches([members.title], word), ofAccount(context, [users.first_name, users.last_name, users.email], word)),
-    ),
-  )
+/**
+ * Each word may be found in another column: "Mona Sales" finds the saleswoman. Addresses are found only by those who see
+ * them.
+ */
+export const searchMembers = (text: unknown, context: Context) => {
+  const columns = [users.first_name, users.last_name, ...(context.can(...looksAfterMembers) ? [users.email] : [])]
+  return and(...asWords(text).map(word => or(matches([members.title], word), ofAccount(context, columns, word))))
+}
+
+/** A filter by personal data, which only those who manage members see. */
+const byAccount = (column: PgColumn, asStored: (text: string) => string) => (text: unknown, context: Context) => {
+  if (!text) return undefined
+  if (!context.can(...looksAfterMembers)) throw forbidden()
+  return ofAccount(context, [column], asStored(String(text)))
+}
 
 /** A member's apps or rights as they apply: those of his permission set, if he has one. The owner has all. */
 const effective = (column: 'apps' | 'permissions') =>
@@ -74,9 +82,8 @@ const pickedBy: unknown[] = ['pos_access_dms'] satisfies PermissionKey[]
 
 const where: ResourceOptions<typeof members>['where'] = {
   search: searchMembers,
-  email: (text, context) => (text ? ofAccount(context, [users.email], text) : undefined),
-  phone_number: (text, context) =>
-    text ? ofAccount(context, [users.phone_number], String(text).replace(/[\s()-]/g, '')) : undefined,
+  email: byAccount(users.email, text => text),
+  phone_number: byAccount(users.phone_number, text => text.replace(/[\s()-]/g, '')),
   only_leading: (wanted, { member }) =>
     isTruthy(wanted) && !member!.is_owner ? sql`${members.id} in ${led(member!.id)}` : undefined,
   self_select: (wanted, { member }) => (isTruthy(wanted) ? undefined : ne(members.id, member!.id)),

@@ -181,14 +181,13 @@ describe('members', () => {
 
     const cases: [string, string[]][] = [
       ['search=sara%20lead', ['Sara']],
-      ['search=omar@staff', ['Omar']],
       ['only_leading=true', ['Sara', 'Mona Adel']],
       ['only_leading=true&self_select=false', ['Sara']],
       ['feature_keys[]=human-resources&self_select=false', ['Sara', 'Mona Adel']],
       ['app_keys=crm', ['Mona Adel']],
       ['permissions[]=pos_access_dms', ['Omar', 'Mona Adel']],
-      [`branch=${cairo}&search=staff.example`, ['Sara', 'Mona Adel']],
-      ['no_relations[]=branch&search=staff.example', ['Mona Adel']],
+      [`branch=${cairo}`, ['Sara', 'Mona Adel', 'Mona Adel']],
+      ['no_relations[]=branch', ['Mona Adel', 'Mona Adel']],
       ['relations[]=permission_set', ['Sara']],
     ]
     for (const [query, expected] of cases) {
@@ -201,12 +200,19 @@ describe('members', () => {
     const rights = ['permissions', 'apps', 'permission_set']
     const told = async (by: typeof caller) => {
       const { data } = (await by.get(at(`members/${sara.id}`))).body
-      return rights.filter(name => data[name])
+      return [...rights.filter(name => data[name]), ...(data.user.email ? ['email'] : [])]
     }
     const keeper = await member({ apps: ['common'], keys: ['team_view_other_members'] })
-    expect([await told(caller), await told(keeper)]).toEqual([[], rights])
-    const holders = async (by: typeof caller) => (await by.get(at('members?permissions=superAdmin'))).status
-    expect([await holders(caller), await holders(keeper)]).toEqual([403, 200])
+    expect([await told(caller), await told(keeper)]).toEqual([[], [...rights, 'email']])
+    // Nor does a search tell it.
+    for (const query of ['permissions=superAdmin', 'email=omar', 'phone_number=0100'])
+      expect([
+        query,
+        (await caller.get(at(`members?${query}`))).status,
+        (await keeper.get(at(`members?${query}`))).status,
+      ]).toEqual([query, 403, 200])
+    const found = async (by: typeof caller) => names((await by.get(at('members?search=omar@staff'))).body.data)
+    expect([await found(caller), await found(keeper)]).toEqual([[], ['Omar']])
   })
 
   test('an import invites everybody, or nobody when a row is wrong', async () => {

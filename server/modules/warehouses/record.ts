@@ -6,7 +6,7 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { dealt, idsOf, one, record, type Field, type RecordFrom } from '../../core/record'
 import { areaRecord } from '../common/areas'
-import { shortCustomer } from '../customers'
+import { shortCustomer, withoutReach } from '../customers'
 import { shortItem } from '../items'
 import { isOutgoing, processedQuantities } from '../stock'
 import { stockLines, stockTransactions, warehouses, warehouseSections, type Note, type NoteLine } from '../stock/tables'
@@ -112,12 +112,14 @@ const linesOfNotes = async (context: Context, notes: Note[]) => {
   })
 }
 
+/** Goods need an address. Beyond that, a note doesn't tell how to reach customers whom its reader may not open. */
 const targets = async (context: Context, notes: Note[]) => {
-  const customers = await one('customer_id', () => shortCustomer)(context, notes)
+  const addressed = await one('customer_id', () => shortCustomer)(context, notes)
+  const customers = await withoutReach(context, addressed)
   const suppliers = await one('supplier_id', () => shortSupplier)(context, notes)
   const destinations = await one('target_warehouse_id', () => shortWarehouse)(context, notes)
   return notes.map((_, at) => {
-    const customer = customers[at] && { ...customers[at], address: customers[at].primary_contact?.address ?? null }
+    const customer = customers[at] && { ...customers[at], address: addressed[at]?.primary_contact?.address ?? null }
     return customer ?? suppliers[at] ?? destinations[at]
   })
 }
