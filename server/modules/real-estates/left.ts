@@ -19,11 +19,17 @@ interface Claims<Asked> {
   totals: (context: Context) => SQL
 }
 
+interface Orders extends Claims<Wanting> {
+  latest: OfUnit<number | null>
+  /** Whether an order rents its units, now or later. If it does not, it sells them. */
+  lets: (order: SQLWrapper) => SQL<boolean>
+}
+
 /**
  * How many of a unit are sold or rented on the same day, from today on or in the time of an order, which itself does not
  * count. Also the latest of these orders.
  */
-export const ordersOfUnits = provided<Claims<Wanting> & { latest: OfUnit<number | null> }>('the orders of units')
+export const ordersOfUnits = provided<Orders>('the orders of units')
 
 /** How many of a unit are reserved by customers who have not bought it yet, except for one of them. */
 export const bookingsOfUnits = provided<Claims<Pick<Wanting, 'id' | 'customer_id'>>>('the bookings of units')
@@ -107,11 +113,13 @@ interface Standing {
   sales_order_items_sum_quantity: number
   availability_status: UnitRow['availability_status']
   sales_order_id: number | null
+  is_let: boolean
 }
 
 /** The present status of units, by their ids. */
 export const standingOf = async (context: Context, ids: number[]) => {
   const booked = bookingsOfUnits().quantity(context, unitId)
+  const latest = ordersOfUnits().latest(context, unitId)
   const left = leftOver(sql`counted.sold`)
   const found = await context.db
     .select({
@@ -119,10 +127,11 @@ export const standingOf = async (context: Context, ids: number[]) => {
       stock: left.mapWith(Number),
       sales_order_items_sum_quantity: sql`counted.sold`.mapWith(Number),
       availability_status: standsWith(left, sql`counted.booked`) as SQL<UnitRow['availability_status']>,
-      sales_order_id: ordersOfUnits().latest(context, unitId),
+      sales_order_id: sql<number | null>`counted.latest`,
+      is_let: sql<boolean>`coalesce(${ordersOfUnits().lets(sql`counted.latest`)}, false)`,
     })
     .from(realEstateItems)
-    .innerJoin(sql`lateral (select ${sold(context)} as sold, ${booked} as booked offset 0) counted`, sql`true`)
+    .innerJoin(sql`lateral (select ${sold(context)} as sold, ${booked} as booked, ${latest} as latest offset 0) counted`, sql`true`)
     .where(among(realEstateItems.id, ids))
   return new Map(found.map((one): [number, Standing] => [one.id, one]))
 }
@@ -146,4 +155,6 @@ export const standingFields = {
   /** The order that has taken the last one. */
   sales_order_id: async (context: Context, rows: UnitRow[], records: Standing[]) =>
     (await standing('sales_order_id')(context, rows, records)).map((id, index) => (records[index].stock ? null : id)),
+  /** Whether that order rents it out. What is offered for sale may be let, and the other way round. */
+  is_let: standing('is_let'),
 }

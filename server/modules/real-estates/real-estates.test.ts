@@ -92,7 +92,7 @@ test('what is left of a unit follows from its orders and down payments', async (
 test('a let office is taken until the last day of its subscription, however often that is renewed', async () => {
   const here = await agency()
   const { owner, add, sell } = here
-  const office = await add({ code: 'O-1', is_rent: true })
+  const office = await add({ code: 'O-1' })
   const order = (await sell(office)).body.data
   const term = { order_id: order.id, starts_at: '2026-01-01', ends_at: '2026-03-31', invoice_period: 'monthly' }
   const subscription = (await owner.post('modules/common/sales/subscriptions', term)).body.data
@@ -100,15 +100,15 @@ test('a let office is taken until the last day of its subscription, however ofte
     asOwner(here, async context => {
       const then = { ...context, backdated: new Date(`${day}T12:00Z`), timeZone: 'UTC' }
       await renewSubscriptions(then)
-      const { stock, availability_status, sales_order_id } = (await standingOf(then, [office.id])).get(office.id)!
-      return [stock, availability_status, sales_order_id]
+      const { stock, availability_status, sales_order_id, is_let } = (await standingOf(then, [office.id])).get(office.id)!
+      return [stock, availability_status, sales_order_id, is_let]
     })
-  expect(await on('2026-03-31')).toEqual([0, 'not_available', order.id])
-  expect(await on('2026-04-01')).toEqual([1, 'available', null])
+  expect(await on('2026-03-31')).toEqual([0, 'not_available', order.id, true])
+  expect(await on('2026-04-01')).toEqual([1, 'available', null, false])
   expect((await owner.get(`${orders}?subscription_id=${subscription.id}`)).body.total).toBe(3)
   // Without the subscription, the first order is a sale of the office. Its renewals still take no unit.
   await owner.delete(`modules/common/sales/subscriptions/${subscription.id}`)
-  expect(await on('2026-04-01')).toEqual([0, 'not_available', order.id])
+  expect(await on('2026-04-01')).toEqual([0, 'not_available', order.id, false])
 })
 
 test('of two sellers of one flat the second is refused, and a form opened before the sale puts nothing on offer again', async () => {
@@ -300,7 +300,7 @@ test('a reserved unit is for its customer only, one that came back is free again
 
 test('a unit is let for a period: to the next tenant while the present one stays, and to no two at once', async () => {
   const { owner, customer, other, add, line, stands } = await agency()
-  const office = await add({ code: 'O-1', is_rent: true })
+  const office = await add({ code: 'O-1' })
   const day = (days: number) => new Date(Date.now() + days * 864e5).toISOString().slice(0, 10)
   const term = (from: number, to: number) => ({ starts_at: day(from), ends_at: day(to), invoice_period: 'monthly' })
   const let_ = (customer_id: number, subscription?: object) =>

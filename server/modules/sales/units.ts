@@ -56,6 +56,7 @@ ordersOfUnits.provide({
   totals: context => takenIn(context, sql`true`, {}, keptOfMany(context)),
   latest: (context, unit) =>
     sql`(select max(deal.id) from ${ofUnit(unit)} and ${isStanding(context)} and ${kept()} > 0)`,
+  lets: order => sql`(select subscription_id is not null from ${salesOrders} where id = ${order})`,
 })
 
 /**
