@@ -11,7 +11,10 @@ test('sales are parted by how they are paid', () => {
     profit: 30,
     due_amount: index,
   }))
-  expect(salesFigures(rows)).toMatchObject({ total: 111_211.1, nonCash: 111_111, grossProfit: 120, due: 6 })
+  const figures = salesFigures(rows)
+  expect(figures).toMatchObject({ total: 111_211.1, nonCash: 111_111, grossProfit: 120, due: 6 })
+  const { total, returned, cashCost, installmentCost, tax, grossProfit } = figures
+  expect(total - returned - cashCost - installmentCost - tax).toBeCloseTo(grossProfit)
 })
 
 test.each([
