@@ -29,6 +29,12 @@ test.each([
   expect([await answer.text(), answer.headers.get('cache-control')]).toEqual([content, kept])
 })
 
+test('a file that has not changed is not sent again', async () => {
+  const { headers } = await app.request('/assets/img/logo.svg')
+  const again = await app.request('/assets/img/logo.svg', { headers: { 'if-none-match': headers.get('etag')! } })
+  expect([again.status, await again.text()]).toEqual([304, ''])
+})
+
 test('a video comes in the parts that a player asks for', async () => {
   const answer = await app.request('/assets/tour.mp4', { headers: { range: 'bytes=7-12' } })
   expect([answer.status, await answer.text(), answer.headers.get('content-range')]).toEqual([

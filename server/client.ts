@@ -27,6 +27,8 @@ interface Asset {
   type: string
   bytes: Uint8Array<ArrayBuffer>
   packed?: Uint8Array<ArrayBuffer>
+  /** Changes with the content. Weak, since it is the same for the packed file. */
+  tag: string
   headers?: Record<string, string>
 }
 
@@ -65,7 +67,14 @@ export const clientApp = (folder: string, environment: Record<string, string | u
       )
     }
     const type = types[extname(path)] ?? 'application/octet-stream'
-    return { type, bytes, headers, packed: /^text|json|svg/.test(type) ? new Uint8Array(gzipSync(bytes)) : undefined }
+    const tag = `W/"${createHash('sha256').update(bytes).digest('base64url').slice(0, 22)}"`
+    return {
+      type,
+      bytes,
+      tag,
+      headers,
+      packed: /^text|json|svg/.test(type) ? new Uint8Array(gzipSync(bytes)) : undefined,
+    }
   }
 
   const find = (path: string) => {
@@ -79,6 +88,8 @@ export const clientApp = (folder: string, environment: Record<string, string | u
     const page = !extname(path) || http.req.header('accept')?.includes('text/html')
     const asset = find(path) ?? (page ? find('/index.html') : undefined)
     if (!asset) return http.text('Not found', 404)
+    // A browser asks again for what may change, such as the tab's icon, but loads it only if it has.
+    if (http.req.header('if-none-match') === asset.tag) return http.body(null, 304, { etag: asset.tag })
     const packed = asset.packed && /\bgzip\b/.test(http.req.header('accept-encoding') ?? '')
     // Some browsers play a video only if they can load parts of it.
     const { start, end, partial } = rangeOf(
@@ -90,6 +101,7 @@ export const clientApp = (folder: string, environment: Record<string, string | u
       // Only files that the build has named after their content never change.
       'cache-control': /^\/assets\/[^/]+$/.test(path) && !page ? 'public, max-age=31536000, immutable' : 'no-cache',
       'x-content-type-options': 'nosniff',
+      etag: asset.tag,
       ...(packed && { 'content-encoding': 'gzip' }),
       ...(partial && { 'content-range': `bytes ${start}-${end}/${asset.bytes.length}` }),
       ...asset.headers,
