@@ -171,7 +171,8 @@ export const tasksStats = report(
         ${tasks.completed_at}, ${tasks.created_at}, ${tasks.deadline}
       from ${tasks} join ${groups} on ${groups.id} = ${tasks.group_id}
       where ${seen(scope)} and ${ofMembers(scope)} and ${scope.during(tasks.created_at)}
-        and ${scope.chosen(groups.project_id, 'project_id')} and ${wanted}`
+        and ${scope.chosen(groups.project_id, 'project_id')} and ${wanted}
+        and ${groups.project_id} in (select ${projects.id} from ${projects} where ${scope.chosen(projects.customer_id, 'customer_id')})`
   },
   {
     can,
