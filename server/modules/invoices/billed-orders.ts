@@ -35,26 +35,38 @@ const returns = (scope: Pick<ReportScope, 'context'>) => sql`
  */
 const returnedLines = (scope: ReportScope, invoice = sql`sale.id`) => {
   const goods = sql`coalesce(item_id::text, name)`
-  const worth = sql`(line.net_amount + line.net_tax)`
-  const partOf = (group: typeof goods) =>
-    sql`coalesce(${worth} / nullif(sum(${worth}) over (partition by ${group}), 0), 1.0 / count(*) over (partition by ${group}))`
-  const own = (column: string) => sql`coalesce(${sql.raw(`goods_${column}`)} * part, 0)`
-  const spread = (column: string) =>
-    sql`${own(column)} + (${sql.raw(column)} - sum(${own(column)}) over (partition by sale_id)) * share as ${sql.raw(column)}`
+  const amounts = {
+    total: sql`(line.net_amount + line.net_tax)`,
+    tax: sql`line.net_tax`,
+    net: sql`line.net_amount`,
+    cost: sql`round(line.cost * line.quantity, 4)`,
+  }
+  const each = (write: (column: string, amount: SQL) => SQL) =>
+    sql.join(
+      Object.entries(amounts).map(([column, amount]) => write(column, amount)),
+      sql`, `,
+    )
+  const partOf = (group: SQL, amount: SQL) =>
+    sql`coalesce(${amount} / nullif(sum(${amount}) over (partition by ${group}), 0), 1.0 / count(*) over (partition by ${group}))`
+  const spread = (column: string) => {
+    const own = sql.raw(`coalesce(goods_${column} * part_${column}, 0)`)
+    return sql`${own} + (${sql.raw(column)} - sum(${own}) over (partition by sale_id)) * share as ${sql.raw(column)}`
+  }
   // Each line has one row. Saying so lets the database leave out the returns where no report asks for them.
   return sql`
-    select distinct on (line_id) line_id, ${sql.join(['total', 'tax', 'net', 'cost'].map(spread), sql`, `)}
+    select distinct on (line_id) line_id, ${each(spread)}
     from (
-      select line.id as line_id, sale_id, total, tax, net, cost_in_all as cost, ${partOf(sql`sale_id`)} as share,
-        ${partOf(sql`sale_id, ${goods}`)} as part, ${goods} as goods
+      select line.id as line_id, sale_id, whole.total, whole.tax, whole.net, whole.cost, ${goods} as goods,
+        ${partOf(sql`sale_id`, amounts.total)} as share,
+        ${each((column, amount) => sql`${partOf(sql`sale_id, ${goods}`, amount)} as ${sql.raw(`part_${column}`)}`)}
       from (
         select sale.id as sale_id, sum(invoices.total) as total, sum(invoices.taxes) as tax, sum(${net}) as net,
-          sum(invoices.total_cost) as cost_in_all
+          sum(invoices.total_cost) as cost
         from ${invoices} ${thatReturn(scope)} and sale.id = ${invoice} group by 1
       ) whole, lateral (select * from ${invoiceItems} line where line.invoice_id = sale_id offset 0) line
     ) sold left join (
-      select sale.id as goods_sale, coalesce(line.item_id::text, line.name) as goods_name, sum(line.net_amount + line.net_tax) as goods_total,
-        sum(line.net_tax) as goods_tax, sum(line.net_amount) as goods_net, sum(round(line.cost * line.quantity, 4)) as goods_cost
+      select sale.id as goods_sale, coalesce(line.item_id::text, line.name) as goods_name,
+        ${each((column, amount) => sql`sum(${amount}) as ${sql.raw(`goods_${column}`)}`)}
       from ${invoiceItems} line join ${invoices} on invoices.id = line.invoice_id ${thatReturn(scope)} and sale.id = ${invoice}
       group by 1, 2
     ) returned on goods_sale = sale_id and goods_name = goods`
