@@ -121,7 +121,7 @@ const readersOf = (context: Context) => {
   }
 }
 
-const scopeOf = (context: Context, keysToSeeAll: string[]) => {
+const scopeOf = (context: Context, keysToSeeAll: string[], ofEverybody: boolean) => {
   const { query } = context
   /** Read only when it is needed, because a report without a period must not count as one that reads it. */
   let known: unknown[] | undefined
@@ -147,11 +147,12 @@ const scopeOf = (context: Context, keysToSeeAll: string[]) => {
     /** Only records of members whose records the caller may see. If the query names members, only theirs. */
     member: (column: PgColumn | SQL) =>
       allOf([
-        visibility().recordAccess(context, column, keysToSeeAll),
+        ofEverybody ? undefined : visibility().recordAccess(context, column, keysToSeeAll),
         ...[query.member_id, query.representative_id, query.other_member_id].map(value => ofMembers(column, value)),
       ]),
     /** Only records that the caller's data filters allow. */
-    filtered: (table: PgTable) => visibility().withinFilters(context, table) ?? everything,
+    filtered: (table: PgTable) =>
+      ofEverybody ? everything : (visibility().withinFilters(context, table) ?? everything),
     /**
      * Changes nothing in the result and protects nothing. But with this condition, row security is checked once and not
      * for each row, which halves the time of reading a large table.
@@ -215,11 +216,14 @@ export interface ReportScope extends ReturnType<typeof scopeOf> {
    * everybody's records.
    */
   asking(changes: Context['query'], moreKeys?: string[]): ReportScope
+  /** The same scope with the records of all members, for figures of the whole company such as its accounts. */
+  ofEverybody(): ReportScope
 }
 
 /** Conditions and values for the SQL of a report. They follow the caller's query and what he may see. */
-export const reportScope = (context: Context, keysToSeeAll: string[]): ReportScope =>
-  Object.assign(scopeOf(context, keysToSeeAll), {
+export const reportScope = (context: Context, keysToSeeAll: string[], ofEverybody = false): ReportScope =>
+  Object.assign(scopeOf(context, keysToSeeAll, ofEverybody), {
     asking: (changes: Context['query'], moreKeys: string[] = []) =>
-      reportScope(asking(context, changes), [...keysToSeeAll, ...moreKeys]),
+      reportScope(asking(context, changes), [...keysToSeeAll, ...moreKeys], ofEverybody),
+    ofEverybody: () => reportScope(context, keysToSeeAll, true),
   })

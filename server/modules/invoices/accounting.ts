@@ -22,8 +22,7 @@ defineTaxedLines(
     where (${isSale} or ${isReturned}) and ${scope.branch(invoices.branch_id)} and ${scope.during(invoices.invoice_date)}`,
 )
 
-defineTradeFigures(async asked => {
-  const scope = asked.asking({}, ['ga_view_reports'])
+defineTradeFigures(async scope => {
   const { due: salesDue, overdue: salesOverDue } = await owedInAll(scope)
   const { sales, returns: bouncesTotal, paid: salesPaymentAmount } = await soldInAll(scope, { anyPeriod: true })
   return { sales, bouncesTotal, salesPaymentAmount, salesDue, salesOverDue, salesOverDuePayments: 0 }

@@ -7,7 +7,8 @@ import { figures, type ReportScope } from '../../../core/report'
 import { baseCurrency } from '../../common/exchange-rates'
 import { forAccountants } from './lines'
 
-// Journals do not contain tax rates, quantities or due dates. The apps with the documents provide them here.
+// Journals do not contain tax rates, quantities or due dates. The apps with the documents provide them here, always for
+// all members: an accountant reads what the owner reads, whoever has written the documents.
 
 /** Amounts in the company's currency. Returns are below zero. */
 export interface Taxed {
@@ -34,7 +35,7 @@ export const roundedAsItRuns = (amount: SQL, window: SQL, decimals: number) => {
 
 const byRate = async (scope: ReportScope, side: keyof typeof taxedLines) => {
   const sources = taxedLines[side].map(
-    lines => sql`select tax_value, total_price, total_tax from (${lines(scope)}) lines`,
+    lines => sql`select tax_value, total_price, total_tax from (${lines(scope.ofEverybody())}) lines`,
   )
   if (!sources.length) return []
   const decimals = decimalsOf(await baseCurrency(scope.context))
@@ -95,7 +96,7 @@ export const addedFigures = (told: Partial<TradeFigures>[]) => {
 
 export const tradeFigures = async (scope: ReportScope) => {
   const told = []
-  for (const read of tradeReaders) told.push(await read(scope))
+  for (const read of tradeReaders) told.push(await read(scope.ofEverybody()))
   return addedFigures(told)
 }
 

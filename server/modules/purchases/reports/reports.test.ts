@@ -151,7 +151,9 @@ test("the reports count published documents in the company's currency, and agree
     document_number: number(1),
     journal: { source: { payable_id: bought.id } },
   })
-  expect((await owner.get('modules/ga/reports/tax-details')).body.data.purchasesRecords).toEqual([
+  // An accountant reads them too, although a colleague has entered them.
+  const accountant = await here.member({ apps: ['ga'], keys: ['gf_view_reports'] })
+  expect((await accountant.get('modules/ga/reports/tax-details')).body.data.purchasesRecords).toEqual([
     { tax_value: 0, total_price: 30, total_tax: 0 },
     { tax_value: 14, total_price: 550, total_tax: 77 },
   ])
