@@ -1,9 +1,8 @@
 import { sql } from 'drizzle-orm'
 import { expect, onTestFailed, onTestFinished, test } from 'vitest'
 import { asOwner } from './core/callers'
-import { agreeingSales } from './testing/agreeing-sales'
+import { agreeingPages } from './testing/agreeing-pages'
 import { expectSoundBooks, rowsOf } from './testing/books'
-import { agreeingFigures } from './testing/figures'
 import { randomTrade } from './testing/random-trade'
 import { agreeingStatements } from './testing/statements'
 
@@ -46,8 +45,7 @@ test.for(seeds)(
     }
     expect(accepted).toBeGreaterThan(steps / 2)
     await agreeingStatements(here, 'branch_id=all')
-    await agreeingFigures(here)
-    await agreeingSales(here)
+    await agreeingPages(here)
   },
 )
 

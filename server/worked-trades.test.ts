@@ -3,9 +3,8 @@ import { modelClass } from '@contract/models'
 import { expect, test } from 'vitest'
 import { asOwner } from './core/callers'
 import { customers } from './modules/customers/tables'
-import { agreeingSales } from './testing/agreeing-sales'
+import { agreeingPages } from './testing/agreeing-pages'
 import { expectSoundBooks, trialBalance } from './testing/books'
-import { agreeingFigures } from './testing/figures'
 import { agreeingStatements } from './testing/statements'
 import { company } from './testing/suite'
 
@@ -194,6 +193,5 @@ test('workshop, till, travel desk, shop, service, training and pay give one tria
     capital: 21_000,
     profit: -3618.62,
   })
-  await agreeingFigures(here)
-  await agreeingSales(here)
+  await agreeingPages(here)
 })

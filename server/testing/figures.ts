@@ -40,18 +40,10 @@ export const agreeingFigures = async (here: Company) => {
     expect(history.at(-1)).toMatchObject({ stock_after: total_stock, cost_after: avg_cost })
   }
 
-  // What the company owes its suppliers: in the report, in their own statements, and on the purchases dashboard.
+  // What the company owes its suppliers, and what it has bought.
   const suppliers = await read('modules/pms/reports/supplier-balance')
   const owed = sumOf(suppliers.records.data, 'total_amount')
   expect(suppliers.totals.total_amount).toBe(owed)
-  for (const { targetable_id, total_amount } of suppliers.records.data) {
-    const { balance, startBalance, transactions } = (
-      await read(`modules/common/resources/suppliers/${targetable_id}/balance?per_page=5000`)
-    ).data
-    const lines = transactions.data.flatMap(({ debit, credit }: any) => [credit, -debit])
-    expect(exactSum([startBalance, ...lines])).toBe(balance.total_amount)
-    expect(balance.total_amount).toBe(total_amount)
-  }
   const bought = await all('modules/pms/invoices')
   const published = bought.filter(({ is_draft, canceled }) => !is_draft && !canceled)
   const taxed = await all('modules/pms/reports/item-tax-details', ({ invoices, records }) => ({
@@ -72,12 +64,6 @@ export const agreeingFigures = async (here: Company) => {
     ...(await all('modules/common/resources/bank-accounts')),
   ].filter(({ account }) => account)
   expect(sumOf(currenciesTotals, 'total_amount')).toBe(exactSum(wallets.map(({ account }) => account.total_amount)))
-  for (const { id, currency, account } of wallets.filter(wallet => 'opening_balance_date' in wallet)) {
-    const statement = await read(`modules/general-finances/reports/treasury-statement?treasury_id=${id}&per_page=5000`)
-    const { startBalance, transactions } = statement.transactions
-    const lines = transactions.data.flatMap(({ debit, credit }: any) => [debit, -credit])
-    expect(exactSum([startBalance, ...lines]), currency).toBe(account.total_amount)
-  }
   const inService = (await all('modules/ams/assets')).filter(({ state }) => state === 'in_service')
   const reported = await all('modules/ams/reports/assets', body => body.assets)
   expect(sumOf(inService, 'latest_price')).toBe(balance('equipment', 'depreciated'))

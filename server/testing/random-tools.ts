@@ -43,6 +43,8 @@ export interface Tools<Own extends string = never> {
   customers: { id: number }[]
   /** The codes of their accounts. */
   parties: string[]
+  /** The codes of the accounts of all guests together, and of a lender. */
+  others: string[]
   suppliers: { id: number }[]
   items: Made[]
   /** Ids of the standard accounts. */

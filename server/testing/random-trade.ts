@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
-import { eq } from 'drizzle-orm'
+import { eq, inArray, type SQL } from 'drizzle-orm'
 import { expect } from 'vitest'
 import { asOwner } from '../core/callers'
 import { fixedRandom } from '../core/seeding'
@@ -12,6 +12,7 @@ import { suppliers } from '../modules/suppliers/tables'
 import type { Answer } from './company'
 import { buyingOperations } from './random-buying'
 import { sellingOperations } from './random-selling'
+import { settlingOperations } from './random-settling'
 import { proofs } from './proofs'
 import { paths, type Made, type Operation, type Tools } from './random-tools'
 import { company } from './suite'
@@ -47,18 +48,27 @@ const smallCompany = async (base: Currency) => {
       .insert(areas)
       .values({ name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG' })
       .returning()
-    const names = ['A', 'B']
+    // The company has no exchange rate for the currency of the last customer.
+    const buyers = { A: null, B: null, C: 'USD', D: 'KWD' }
+    const sellers = { A: base, B: base, C: 'USD' }
     return {
       area,
       chart: await standardAccounts(context),
       branches: await db.select().from(branches),
       customers: await db
         .insert(customers)
-        .values(names.map(name => ({ company_name: `Buyer ${name}`, country_code: 'EG', referral: 'Other' })))
+        .values(
+          Object.entries(buyers).map(([name, currency]) => ({
+            company_name: `Buyer ${name}`,
+            currency,
+            country_code: 'EG',
+            referral: 'Other',
+          })),
+        )
         .returning(),
       suppliers: await db
         .insert(suppliers)
-        .values(names.map(name => ({ name, currency: base, area_id: area.id })))
+        .values(Object.entries(sellers).map(([name, currency]) => ({ name, currency, area_id: area.id })))
         .returning(),
     }
   })
@@ -77,19 +87,23 @@ const smallCompany = async (base: Currency) => {
 
   const [items, warehouses]: Made[][] = [[], []]
   for (const name of ['Lamp', 'Chair', 'Rope'])
-    items.push(await add(`${resources}/items`, { name, price: 99, cost: 7.77 }))
+    items.push(await add(`${resources}/items`, { name, price: 99, cost: 7.77, commission_rate: 3 }))
   for (const { id: branch_id, name } of known.branches) {
     const warehouse = await add('modules/wsm/warehouses', { name, code: name, area_id: known.area.id, branch_id })
     const lines = items.map(({ id }) => ({ id, quantity: 25, custom_cost: 33.333 }))
     await add(paths.notes, { type: 'opening_stock', warehouse_id: warehouse.id, date: daysAgo(100), items: lines })
     warehouses.push(warehouse)
   }
-  const parties = await asOwner(here, async context => {
+  const codes = await asOwner(here, async context => {
     await openAccounts(context, modelClass.customer)
-    const found = await context.db.select().from(accounts).where(eq(accounts.targetable_type, modelClass.customer))
-    return found.map(({ code }) => code)
+    const codesOf = async (which: SQL) =>
+      (await context.db.select().from(accounts).where(which)).map(({ code }) => code)
+    return {
+      parties: await codesOf(eq(accounts.targetable_type, modelClass.customer)),
+      others: await codesOf(inArray(accounts.role, ['walkIn', 'accrued'])),
+    }
   })
-  return { here, ...known, items, warehouses, parties }
+  return { here, ...known, items, warehouses, ...codes }
 }
 
 /**
@@ -99,7 +113,7 @@ const smallCompany = async (base: Currency) => {
 export const randomTrade = async (seed: number) => {
   // Every fifth company has a currency with three decimals.
   const base = seed % 5 ? 'EGP' : 'JOD'
-  const { here, chart, branches, customers, parties, suppliers, items, warehouses } = await smallCompany(base)
+  const { here, chart, branches, customers, parties, others, suppliers, items, warehouses } = await smallCompany(base)
   const random = fixedRandom(seed)
   const chance = (share: number) => random() < share
   const pick = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]
@@ -225,6 +239,7 @@ export const randomTrade = async (seed: number) => {
     warehouses,
     customers,
     parties,
+    others,
     suppliers,
     items,
     chart,
@@ -422,7 +437,8 @@ export const randomTrade = async (seed: number) => {
     ...(await buyingOperations(tools)),
     ...sellingOperations(tools),
   ]
-  // Each seed does most for one app, so that much happens to the same few records.
+  // Half of the seeds do most for debts, and each does much for one app, so that much happens to the same few records.
+  for (let times = seed % 2 ? 2 : 8; times; times--) operations.push(...settlingOperations(tools))
   const trades = proofs.flatMap(({ trade }) => trade ?? [])
   for (const [place, trade] of trades.entries()) {
     const own = await trade(tools)

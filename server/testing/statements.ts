@@ -1,6 +1,6 @@
 import { exactSum, sumOf } from '@contract/values'
 import { expect } from 'vitest'
-import type { Caller } from './company'
+import type { Caller, newCompany } from './company'
 
 const net = (sides: Record<string, number>, prefix = '') => [sides[`${prefix}debit`], -sides[`${prefix}credit`]]
 
@@ -70,5 +70,24 @@ export const agreeingStatements = async ({ owner }: { owner: Caller }, filters =
     liabilities: opponents.final_balance,
     capital: cnpr.final_balance,
     profit: exactSum([income.final_balance, -expenses.final_balance]),
+  }
+}
+
+/** Checks that an accountant who leads nobody reads in the reports of the accounts what the owner reads. */
+export const sameForAccountants = async (here: Awaited<ReturnType<typeof newCompany>>) => {
+  const apps = ['ga', 'general-finances']
+  const accountant = await here.member({ apps, keys: ['ga_view_reports', 'gf_view_reports'] })
+  const names = [
+    'overview',
+    'tax-details',
+    'accounts-trial-balance',
+    'ledger',
+    'income-statement',
+    'balance-sheet',
+    'cash-flow',
+  ]
+  for (const path of [...names.map(name => `ga/reports/${name}`), 'general-finances/reports/overview']) {
+    const read = async (reader: Caller) => (await reader.get(`modules/${path}?branch_id=all`)).body
+    expect(await read(accountant), path).toEqual(await read(here.owner))
   }
 }
