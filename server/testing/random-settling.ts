@@ -7,8 +7,23 @@ import type { Made, Tools } from './random-tools'
  * checks bounce, a discount is given on paying, and money goes in and out on account, also in another currency.
  */
 export const settlingOperations = (tools: Tools) => {
-  const { owner, made, chance, pick, figure, date, money, on, send, items, customers, parties, others, suppliers } =
-    tools
+  const {
+    owner,
+    base,
+    made,
+    chance,
+    pick,
+    figure,
+    date,
+    money,
+    on,
+    send,
+    items,
+    customers,
+    parties,
+    others,
+    suppliers,
+  } = tools
 
   const line = (more: object = {}) => {
     const item_id = pick(items).id
@@ -47,12 +62,13 @@ export const settlingOperations = (tools: Tools) => {
     const balance = await balanceOf(kind, pick(kind === 'customers' ? customers : suppliers).id)
     if (!balance?.total_amount) return undefined
     const isOwed = balance.total_amount > 0 === (kind === 'customers')
-    const paid = { ga_account_code: balance.code, paid_at: date() }
-    const amount = Math.abs(balance.total_amount) / pick([1, 1, 2])
+    const [owed, paid] = [money(balance.currency ?? base), money(chance(0.7) ? (balance.currency ?? base) : undefined)]
+    const amount = (Math.abs(balance.total_amount) * owed.currency_rate) / paid.currency_rate / pick([1, 1, 2])
     return send('post', isOwed ? 'revenues' : 'expenses', [], {
-      ...(chance(0.7) && balance.currency ? money(balance.currency) : money()),
       ...paid,
-      amount: roundMoney(amount, balance.currency),
+      ga_account_code: balance.code,
+      paid_at: date(),
+      amount: roundMoney(amount, paid.currency),
     })
   }
   /** Money that comes in and goes out again, such as a loan or an advance. */
@@ -65,7 +81,10 @@ export const settlingOperations = (tools: Tools) => {
     })
 
   return [
-    () => invoice({ ...sale(), invoiceable_id: pick(customers).id }),
+    () => {
+      const { id, currency } = pick(customers)
+      return invoice({ ...sale(), ...(currency && chance(0.7) && money(currency)), invoiceable_id: id })
+    },
     () => invoice({ ...sale(), ...money('USD'), client_type: 'anonymous' }),
     // Its source tells the reports of a single order.
     () => send('post', 'orders', [], { ...sale(), customer_id: pick(customers).id, source: `S${made.orders.size}` }),

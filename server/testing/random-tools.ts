@@ -37,10 +37,12 @@ export type Operation = () => Promise<Answer | undefined> | undefined
  */
 export interface Tools<Own extends string = never> {
   owner: Caller
+  /** The company's currency. */
+  base: string
   /** There are two of each, and the warehouses are in different branches. */
   branches: { id: number }[]
   warehouses: Made[]
-  customers: { id: number }[]
+  customers: { id: number; currency: string | null }[]
   /** The codes of their accounts. */
   parties: string[]
   /** The codes of the accounts of all guests together, and of a lender. */

@@ -19,9 +19,10 @@ import { company } from './suite'
 
 const resources = 'modules/common/resources'
 
-const worth = { EGP: 1, USD: 48.37, JOD: 68.225 }
+const worth = { EGP: 1, USD: 48.37, JOD: 68.225, KWD: 157.413 }
 type Currency = keyof typeof worth
-const currencies = Object.keys(worth) as Currency[]
+/** The company has no exchange rate for dinars of Kuwait, so these need one in each document. */
+const currencies: Currency[] = ['EGP', 'USD', 'JOD']
 /** Rounded like the exchange rate of a day. */
 const rateOf = (currency: Currency, base: Currency) => Number((worth[currency] / worth[base]).toFixed(6))
 
@@ -48,7 +49,6 @@ const smallCompany = async (base: Currency) => {
       .insert(areas)
       .values({ name: { en: 'Dokki', ar: 'الدقي' }, country_code: 'EG' })
       .returning()
-    // The company has no exchange rate for the currency of the last customer.
     const buyers = { A: null, B: null, C: 'USD', D: 'KWD' }
     const sellers = { A: base, B: base, C: 'USD' }
     return {
@@ -235,6 +235,7 @@ export const randomTrade = async (seed: number) => {
     send('post', 'revenues', [], { ...payable(document), ...method(), amount: part(document), paid_at: date() })
   const tools: Tools = {
     owner: here.owner,
+    base,
     branches,
     warehouses,
     customers,
