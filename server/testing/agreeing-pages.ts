@@ -1,5 +1,6 @@
 import { agreeingAccounts } from './agreeing-accounts'
 import { agreeingAges } from './agreeing-ages'
+import { agreeingOrders } from './agreeing-orders'
 import { agreeingSales } from './agreeing-sales'
 import type { newCompany } from './company'
 import { agreeingFigures } from './figures'
@@ -9,6 +10,7 @@ import { sameForAccountants } from './statements'
 export const agreeingPages = async (here: Awaited<ReturnType<typeof newCompany>>) => {
   await agreeingFigures(here)
   await agreeingSales(here)
+  await agreeingOrders(here)
   await agreeingAccounts(here)
   await agreeingAges(here)
   await sameForAccountants(here)
