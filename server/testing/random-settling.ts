@@ -25,6 +25,7 @@ export const settlingOperations = (tools: Tools) => {
     suppliers,
   } = tools
 
+  let ordered = 0
   const line = (more: object = {}) => {
     const item_id = pick(items).id
     const item = { item_id, itemizable_type: modelClass.item, itemizable_id: item_id }
@@ -87,7 +88,7 @@ export const settlingOperations = (tools: Tools) => {
     },
     () => invoice({ ...sale(), ...money('USD'), client_type: 'anonymous' }),
     // Its source tells the reports of a single order.
-    () => send('post', 'orders', [], { ...sale(), customer_id: pick(customers).id, source: `S${made.orders.size}` }),
+    () => send('post', 'orders', [], { ...sale(), customer_id: pick(customers).id, source: `S${++ordered}` }),
     // An invoice for less or more than was ordered.
     on(
       'orders',
