@@ -7,23 +7,8 @@ import type { Made, Tools } from './random-tools'
  * checks bounce, a discount is given on paying, and money goes in and out on account, also in another currency.
  */
 export const settlingOperations = (tools: Tools) => {
-  const {
-    owner,
-    base,
-    made,
-    chance,
-    pick,
-    figure,
-    date,
-    money,
-    on,
-    send,
-    items,
-    customers,
-    parties,
-    others,
-    suppliers,
-  } = tools
+  const { owner, base, chance, pick, figure, date, money, on, send, items, customers, parties, others, suppliers } =
+    tools
 
   let ordered = 0
   const line = (more: object = {}) => {
