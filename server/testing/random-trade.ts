@@ -439,7 +439,8 @@ export const randomTrade = async (seed: number) => {
     ...sellingOperations(tools),
   ]
   // Half of the seeds do most for debts, and each does much for one app, so that much happens to the same few records.
-  for (let times = seed % 2 ? 2 : 8; times; times--) operations.push(...settlingOperations(tools))
+  const settling = settlingOperations(tools)
+  for (let times = seed % 2 ? 2 : 8; times; times--) operations.push(...settling)
   const trades = proofs.flatMap(({ trade }) => trade ?? [])
   for (const [place, trade] of trades.entries()) {
     const own = await trade(tools)
