@@ -6,6 +6,7 @@ import {
   downloadExport,
   encodePath,
   encodeQuery,
+  readAhead,
   transport,
   withFileHost,
   withoutFileHost,
@@ -305,4 +306,22 @@ test('a request counts as lost half a minute after its last movement, and a canc
   sent.onabort()
   expect(await canceled).toEqual([{ data: undefined }])
   vi.useRealTimers()
+})
+
+test('who asks the same at the same time shares one request, and a form gets the record that was asked for at the click', async () => {
+  server.replies['GET modules/areas/7'] = () => ({ data: { name: 'Dokki', tags: ['a'] } })
+  const read = async () => (await apiClient.get('modules/areas/7')).data.data
+  const [one, other] = await Promise.all([read(), read()])
+  one.tags.push('b')
+  expect([other.tags, server.sent.length]).toEqual([['a'], 1])
+
+  readAhead(read)
+  await new Promise(done => setTimeout(done))
+  expect([(await read()).name, server.sent.length]).toEqual(['Dokki', 2])
+  await read()
+  expect(server.sent).toHaveLength(3)
+  readAhead(read)
+  await apiClient.post('modules/areas', {})
+  await read()
+  expect(server.sent).toHaveLength(6)
 })

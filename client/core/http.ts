@@ -7,7 +7,7 @@ import { locale } from './i18n'
 import { keyOf, withKey } from './once'
 import { offeredHeader, reportUnread } from './offered'
 import { ownStorage } from './own-storage'
-import { tellChange } from './renewal'
+import { changes, tellChange } from './renewal'
 import { useAlertStore } from './stores/alert'
 import { selectedBranchId } from './stores/branch'
 import { useDialogsStore } from './stores/dialogs'
@@ -270,6 +270,39 @@ const isUnauthenticated = (answer?: Answer) => answer?.status === 401 || Boolean
 const isChange = ({ method, silent, responseType }: PreparedRequest) =>
   method !== 'GET' && method !== 'HEAD' && silent !== true && responseType !== 'blob'
 
+/** Reads whose answers can still be shared, by all that they ask. */
+const reads = new Map<string, { answer: Promise<Answer>; isAhead: boolean }>()
+let readingAhead = false
+/** Milliseconds for which an answer waits for the form that will ask for it. */
+const aheadLasts = 10_000
+
+/**
+ * Begins to read a record at a click, while the code of its form may still be loading. The form then gets this answer to the
+ * same question.
+ */
+export const readAhead = (read: () => Promise<unknown>) => {
+  readingAhead = true
+  read().catch(() => {})
+  readingAhead = false
+}
+
+/** Several parts of a page may ask the same at the same time. Then only one request leaves. */
+const sendShared = (prepared: PreparedRequest): Promise<Answer> => {
+  if (prepared.method !== 'GET' || prepared.responseType) return transport.send(prepared)
+  // What was asked before a change may be outdated.
+  const key = JSON.stringify([changes.value, addressOf(prepared), prepared.headers])
+  const known = reads.get(key)
+  if (known) {
+    if (known.isAhead) reads.delete(key)
+    return known.answer.then(answer => ({ ...answer, data: structuredClone(answer.data) }))
+  }
+  const read = { answer: transport.send(prepared), isAhead: readingAhead }
+  reads.set(key, read)
+  const forget = () => reads.get(key) === read && reads.delete(key)
+  read.answer.then(() => (read.isAhead ? setTimeout(forget, aheadLasts) : forget()), forget)
+  return read.answer
+}
+
 export const createApiClient = ({ centralConnection = false } = {}) => {
   const defaults = {
     baseURL: `${settings.apiHost}/tenancy`,
@@ -296,11 +329,13 @@ export const createApiClient = ({ centralConnection = false } = {}) => {
         ...stampedHeaders(centralConnection, data),
       },
     }
+    const isAhead = readingAhead
     const isSilent = (answer?: Answer) =>
+      isAhead ||
       (typeof config.silent === 'function' ? config.silent(answer) : Boolean(config.silent)) ||
       Boolean(answer?.data?.stale && wholeOf(data))
     try {
-      const answer = await transport.send(prepared)
+      const answer = await sendShared(prepared)
       answer.data = withFileHost(answer.data)
       reportUnread(prepared, answer)
       if (!isSilent(answer)) reportAnswer(answer)

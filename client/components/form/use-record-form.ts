@@ -9,6 +9,7 @@ import { crudOf, type CollectionOf, type RowIn } from '@/core/store'
 import { isSameWork, useUnsavedValues } from '@/core/unsaved'
 import { blankOf, rulesOf, targetOf, trimmed, withIds, type FormFields, type KeyOf } from './fields'
 import { splitCustom, changedBetween, clashesOf, prefersNewer, joinCustom } from './meanwhile'
+import { formLoadingKey } from './loading'
 import { ofOthersKey } from './of-others'
 import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
@@ -106,6 +107,7 @@ const recordForm = (options: AnyOptions) => {
   const record = ref<AnyRecord>({})
   const id = ref<Id>()
   const loading = ref(false)
+  provide(formLoadingKey, loading)
   const saving = ref(false)
   const failed = ref(false)
   /** The server's errors for the last save. */
