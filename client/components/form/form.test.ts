@@ -268,6 +268,24 @@ it('keeps what is typed while it saves, as unsaved work on the saved record', as
   expect(form.values.lines[2].id).toBe(14)
 })
 
+it('leaves whoever is in a row that is still empty there when it saves', async () => {
+  const { form } = openForm({ create: async sent => ({ id: 9, lines: [{ ...sent.lines[0], id: 1 }] }) }, [], {
+    blank: () => ({ lines: [] }),
+    payload: ({ lines }) => ({ lines: lines.filter(({ text }: any) => text) }),
+    waits: ({ text }) => !text,
+  })
+  await form.open(undefined, {
+    lines: [
+      { id: 'a', text: 'one' },
+      { id: 'b', text: '' },
+    ],
+  })
+  const rows = [...form.values.lines]
+  await form.save('stay')
+  expect(form.values.lines.map((line: object, place: number) => line === rows[place])).toEqual([true, true])
+  expect([form.values.lines[0].id, form.isChanged()]).toEqual([1, false])
+})
+
 it('asks before it closes over what was typed while it saved', async () => {
   const { form, emitted } = openForm({ update: later(sent => sent) })
   await form.open(1)

@@ -9,9 +9,9 @@ const isNew = (row: AnyRecord | undefined) => typeof row?.id !== 'number'
 /**
  * Remembers the values that are being sent. The returned function adds to the saved values everything that was changed
  * since, field by field. Rows remain the same objects in any case, so that the user stays in the cell in which he is
- * typing; new rows get their ids.
+ * typing; new rows get their ids. Those that wait for somebody to type in them were not sent.
  */
-export const typedSince = (values: AnyRecord) => {
+export const typedSince = (values: AnyRecord, waits: (row: AnyRecord) => boolean = () => false) => {
   const copies = new WeakMap<object, unknown>()
   const sentValues = copyOf(values, copies)
 
@@ -26,7 +26,8 @@ export const typedSince = (values: AnyRecord) => {
     const ids = new Set(sent.map(row => row?.id))
     const byId = new Map(saved.map(row => [row?.id, row]))
     // New rows are matched by their order, unless the server has left some out.
-    const [added, stored] = [sent.filter(isNew), saved.filter(row => !ids.has(row?.id))]
+    const isWaiting = (row: AnyRecord) => isNew(row) && isPlainObject(row) && waits(row)
+    const [added, stored] = [sent.filter(row => isNew(row) && !isWaiting(row)), saved.filter(row => !ids.has(row?.id))]
     const savedOf = (row: AnyRecord) =>
       !isNew(row) ? byId.get(row.id) : added.length === stored.length ? stored[added.indexOf(row)] : undefined
     const merged = new Map<unknown, unknown>()
@@ -37,7 +38,7 @@ export const typedSince = (values: AnyRecord) => {
       merged.set(after, mergeInto(row, before as AnyRecord, after, isSame))
       return row
     })
-    return isSame ? saved.map(row => merged.get(row) ?? row) : rows
+    return isSame ? [...saved.map(row => merged.get(row) ?? row), ...now.filter(isWaiting)] : rows
   }
 
   const merge = (sent: any, now: any, saved: any): any => {

@@ -68,6 +68,8 @@ export interface RecordFormOptions<Store, Name, Found, Own, Row = RecordIn<Store
    * endpoints that need it.
    */
   sendsAlways?: readonly string[] | true
+  /** New rows that are not sent, because nobody has typed in them yet. They stay where they are. */
+  waits?: (row: AnyRecord) => boolean
   emit: FormEmit
 }
 
@@ -301,7 +303,7 @@ const recordForm = (options: AnyOptions) => {
     try {
       if (!(await validation.value.$validate())) return
       const given = sentOf(values.value, record.value)
-      const keep = typedSince({ values: values.value, picked: picked() })
+      const keep = typedSince({ values: values.value, picked: picked() }, options.waits)
       send()
       const saved = await (id.value === undefined ? sendOnce(joinCustom(given), create) : change(given))
       if (current === opening) countSentAsSaved()

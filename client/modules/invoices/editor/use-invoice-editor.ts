@@ -12,7 +12,7 @@ import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
 import { lacksWarehouse, useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
-import { blankInvoice, defaultCurrency, isUntouched, knownValues, newLine, ownLine } from './values'
+import { blankInvoice, defaultCurrency, isUntouched, isWaiting, knownValues, newLine, ownLine } from './values'
 import { sentInvoice, valuesOfInvoice, valuesOfReturn, type InvoiceValues } from './values'
 
 export interface Opening {
@@ -76,6 +76,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     read: invoice => valuesOfInvoice(invoice as Invoice),
     payload: values => ({ ...sentInvoice(values), is_draft: asDraft }),
     sendsAlways: ['is_draft'],
+    waits: isUntouched,
     rules: ({ client_type }) => ({
       invoiceable: client_type === 'customer' ? { required } : {},
       invoice_date: { required },
@@ -227,9 +228,9 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
 
   const save = async (draft: boolean): Promise<Invoice | undefined> => {
     if (preparing.value || !form.ready || stored.value?.is_canceled) return
-    // Pressing Enter in the last cell adds an empty row, which is not sent.
-    const written = form.values.items.filter(line => !isUntouched(line))
-    if (written.length) form.values.items = written
+    const { items } = form.values
+    if (!items.every(isUntouched))
+      form.values.items = items.filter(line => !isUntouched(line) || isWaiting(line, items))
     asDraft = draft
     return form.save('stay')
   }

@@ -172,7 +172,11 @@ export const ownLine = (given: AnyRecord): InvoiceLine => {
   }
 }
 
-export const isUntouched = ({ item_id, name }: InvoiceLine) => !item_id && !name
+export const isUntouched = ({ item_id, name }: Partial<InvoiceLine>) => !item_id && !name
+
+/** Enter in the last cell adds a line, in which nobody has typed yet. It is not sent, and does not leave its typist. */
+export const isWaiting = (line: InvoiceLine, lines: InvoiceLine[]) =>
+  isUntouched(line) && lines.length > 1 && line.id === lines.at(-1)!.id
 
 /** The price of the item is taken as the same number in any currency. Its cost is converted at the rate. */
 export const takeItem = (line: InvoiceLine, item: AnyRecord | null, rate: number) => {
@@ -184,17 +188,8 @@ export const takeItem = (line: InvoiceLine, item: AnyRecord | null, rate: number
 }
 
 export const sentInvoice = (values: InvoiceValues) => {
-  const {
-    member,
-    invoiceable,
-    customer_branch,
-    bank_account,
-    logo_files,
-    signature_files,
-    items,
-    left: _,
-    ...rest
-  } = values
+  const { member, invoiceable, customer_branch, bank_account, logo_files, signature_files, left: _, ...rest } = values
+  const items = values.items.filter((line, _, all) => !isWaiting(line, all))
   const phone = values.to_phone?.value?.replace(/\s/g, '')
   return {
     ...rest,
