@@ -269,10 +269,10 @@ it('keeps what is typed while it saves, as unsaved work on the saved record', as
 })
 
 it('leaves whoever is in a row that is still empty there when it saves', async () => {
-  const { form } = openForm({ create: async sent => ({ id: 9, lines: [{ ...sent.lines[0], id: 1 }] }) }, [], {
+  const { form } = openForm({ create: async (sent: any) => ({ id: 9, lines: [{ ...sent.lines[0], id: 1 }] }) }, [], {
     blank: () => ({ lines: [] }),
-    payload: ({ lines }) => ({ lines: lines.filter(({ text }: any) => text) }),
-    waits: ({ text }) => !text,
+    payload: ({ lines }: any) => ({ lines: lines.filter(({ text }: any) => text) }),
+    waits: ({ text }: any) => !text,
   })
   await form.open(undefined, {
     lines: [
