@@ -131,7 +131,10 @@ export const standingOf = async (context: Context, ids: number[]) => {
       is_let: sql<boolean>`coalesce(${ordersOfUnits().lets(sql`counted.latest`)}, false)`,
     })
     .from(realEstateItems)
-    .innerJoin(sql`lateral (select ${sold(context)} as sold, ${booked} as booked, ${latest} as latest offset 0) counted`, sql`true`)
+    .innerJoin(
+      sql`lateral (select ${sold(context)} as sold, ${booked} as booked, ${latest} as latest offset 0) counted`,
+      sql`true`,
+    )
     .where(among(realEstateItems.id, ids))
   return new Map(found.map((one): [number, Standing] => [one.id, one]))
 }

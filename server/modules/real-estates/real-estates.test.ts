@@ -100,7 +100,9 @@ test('a let office is taken until the last day of its subscription, however ofte
     asOwner(here, async context => {
       const then = { ...context, backdated: new Date(`${day}T12:00Z`), timeZone: 'UTC' }
       await renewSubscriptions(then)
-      const { stock, availability_status, sales_order_id, is_let } = (await standingOf(then, [office.id])).get(office.id)!
+      const { stock, availability_status, sales_order_id, is_let } = (await standingOf(then, [office.id])).get(
+        office.id,
+      )!
       return [stock, availability_status, sales_order_id, is_let]
     })
   expect(await on('2026-03-31')).toEqual([0, 'not_available', order.id, true])
