@@ -70,7 +70,7 @@ test('money comes, goes and is booked by hand; the balance sheet balances and th
   await choose(page, dialog.getByLabel('Cash Account'), 'Harbour Safe')
   await finish('Add')
   await fromMenu(page, /Harbour Crane/, 'Edit')
-  await dialog.locator('.n-tabs-tab', { hasText: 'Deprecations' }).click()
+  await dialog.locator('.n-tabs-tab', { hasText: 'Depreciations' }).click()
   await dialog.getByRole('button', { name: 'Add New' }).click()
   await dialog.getByLabel('Amount').fill('250')
   await dialog.getByRole('button', { name: 'Submit' }).click()
