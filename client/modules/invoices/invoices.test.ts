@@ -95,7 +95,7 @@ test('a return gives shipping back with the last goods only', async () => {
   const line = { id: 3, item_id: 1, name: 'Lamp', quantity: 6, currency_price: 100 }
   const worths = { subtotal: 600, discount: 0, total_discount_amount: 0, taxes: 0, extra_tax_amount: 0, total_cost: 0 }
   const amounts = { ...worths, shipping_cost: 90, total: 690 }
-  const left = { returns: 0, quantities: { 1: 6 }, amounts, worths: amounts }
+  const left = { returns: 0, lines: [{ ...line, paid: 100 }], amounts, worths: amounts }
   const sale = { id: 9, type: 'invoices', currency: 'EGP', currency_shipping_cost: 90, items: [line], files: [], left }
   fakeServer({ 'GET modules/invoices/invoices/9': { data: sale } })
   let editor!: InvoiceEditor
@@ -108,4 +108,27 @@ test('a return gives shipping back with the last goods only', async () => {
     return values.currency_shipping_cost
   }
   expect([values.currency_shipping_cost, await proposed(1), await proposed(6)]).toEqual([90, 0, 90])
+})
+
+test('a credit note proposes which goods come back, until somebody says so', async () => {
+  const line = { id: 3, item_id: 1, name: 'Chair', quantity: 10, currency_price: 100 }
+  const worths = { subtotal: 1000, discount: 0, total_discount_amount: 100, taxes: 0, extra_tax_amount: 0 }
+  const amounts = { ...worths, shipping_cost: 0, total: 900, total_cost: 0 }
+  const left = { returns: 0, lines: [{ ...line, paid: 90 }], amounts, worths: amounts }
+  const terms = { total_discount_type: 'percentage', total_discount_value: 10 }
+  const sale = { id: 9, type: 'invoices', currency: 'EGP', ...terms, items: [line], files: [], left }
+  fakeServer({ 'GET modules/invoices/invoices/9': { data: sale } })
+  let editor!: InvoiceEditor
+  mount({ setup: () => ((editor = useInvoiceEditor(() => Promise.reject(new Error()))), () => h('div')) })
+  await editor.open({ type: 'credit_note_invoice', reference_id: 9 })
+  const [credited] = editor.form.values.items
+  const at = async (currency_price: number) => {
+    credited.currency_price = currency_price
+    await nextTick()
+    return credited.is_price_only
+  }
+  expect(credited).toMatchObject({ sale_line_id: 3 })
+  expect([await at(100), await at(20), await at(100)]).toEqual([false, true, false])
+  credited.is_price_only = true
+  expect([await at(20), await at(30)]).toEqual([true, true])
 })
