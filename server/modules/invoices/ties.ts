@@ -10,16 +10,16 @@ import { invoiceItems, invoices, type InvoiceRow } from './tables'
 // ids on. Programs and older versions do not, so for them the lines themselves must tell it.
 
 type InvoiceItemRow = typeof invoiceItems.$inferSelect
-type Sold = Pick<InvoiceItemRow, 'id' | 'item_id' | 'name' | 'currency_price' | 'position'>
+type Sold = Pick<InvoiceItemRow, 'id' | 'item_id' | 'name' | 'quantity' | 'currency_price' | 'position'>
 type Tied = Omit<Sold, 'id'> & Pick<InvoiceItemRow, 'order_line_id' | 'sale_line_id'>
 
 /**
  * An item is sold at a price, and anything else under a name. If several lines fit equally well, nobody can tell which it
- * was. An invoice has its lines in the order of those that it bills.
+ * was. An invoice has its lines in the order of those that it bills. No return takes back more than its line has sold.
  */
 const likeliest = (line: Tied, sold: Sold[], inOrder: boolean) => {
   const [best, next] = sold
-    .filter(({ item_id }) => item_id === line.item_id)
+    .filter(({ item_id, quantity }) => item_id === line.item_id && (inOrder || quantity >= line.quantity))
     .map(({ id, name, currency_price, position }) => {
       const [named, priced] = [name === line.name, currency_price === line.currency_price].map(Number)
       const fit = line.item_id ? 1 + 4 * priced + 2 * named : 4 * named + 2 * priced
@@ -105,4 +105,18 @@ export const tieOlder = async (context: Context) => {
       from jsonb_to_recordset(${JSON.stringify(ties)}::text::jsonb) tied (id int, order_line_id int, sale_line_id int)
       where ${among(invoiceItems.id, idsOf(lines))} and ${invoiceItems.id} = tied.id`)
   }
+  const back = (type: string) => sql`${invoiceItems} line join ${invoiceItems} sold on sold.id = line.sale_line_id
+    join ${invoices} back on back.id = line.invoice_id and back.type = ${type}`
+  // Where several returns fit one line, only the first can have taken it back.
+  await db.execute(sql`
+    update ${invoiceItems} set sale_line_id = null from (
+      select line.id, sold.quantity, sum(line.quantity) over (partition by sold.id order by line.id) as returned
+      from ${back('bounce_invoice')} where not back.is_draft and not back.is_canceled
+    ) taken where taken.id = ${invoiceItems.id} and returned > taken.quantity`)
+  // Only items had a price by which the customer kept them. A flat was never taken back by a credit note for a part.
+  await db.execute(sql`
+    update ${invoiceItems} set is_price_only = true from (
+      select line.id from ${back('credit_note_invoice')}
+      where line.item_id is null and line.net_amount / line.quantity < 0.99 * sold.net_amount / sold.quantity
+    ) lowered where lowered.id = ${invoiceItems.id} and not is_price_only`)
 }
