@@ -85,16 +85,17 @@ export const lastPaid = async (
   const sale = reference_id
     ? eq(invoices.id, reference_id)
     : and(eq(invoices.customer_id, customer_id ?? 0), lte(invoices.invoice_date, invoice_date))
+  const price = sql`${invoiceItems.net_amount} / ${invoiceItems.quantity}`.mapWith(Number)
   const sold = ids.length
     ? await db
         .selectDistinctOn([invoiceItems.item_id], {
           item_id: invoiceItems.item_id,
-          price: sql`${invoiceItems.net_amount} / ${invoiceItems.quantity}`.mapWith(Number),
+          price,
         })
         .from(invoiceItems)
         .innerJoin(invoices, and(eq(invoices.id, invoiceItems.invoice_id), isSale, sale))
         .where(among(invoiceItems.item_id, ids))
-        .orderBy(invoiceItems.item_id, desc(invoices.invoice_date), desc(invoices.id), invoiceItems.net_amount)
+        .orderBy(invoiceItems.item_id, desc(invoices.invoice_date), desc(invoices.id), price)
     : []
   return new Map(sold.map(({ item_id, price }) => [item_id, price]))
 }

@@ -115,6 +115,11 @@ test('a credit note brings goods back at the price that was paid after all disco
   expect((await change(decided.id, { po: '7', items: decided.items })).body.data.items[0].is_price_only).toBe(false)
   await change(decided.id, { items: [{ ...decided.items[0], goods_come_back: false }] })
   expect(await inStock()).toBe(12)
+
+  // Without an invoice, the lowest price on the customer's last one counts.
+  await sell({ items: [chairs(1), chairs(10, 50)] })
+  const note = await sell({ type: 'credit_note_invoice', items: [chairs(1, 50), chairs(1, 40)] })
+  expect(note.items).toMatchObject([{ is_price_only: false }, { is_price_only: true }])
 })
 
 test('goods come back once, whichever paper brings them', async () => {
