@@ -179,19 +179,9 @@ test('what an order has delivered stays on its invoice, and no more goes than th
 test('a flat that comes back can be sold again, by whatever name and paper', async () => {
   const { owner, customer, sell } = await shop()
   const estates = 'modules/real-estates'
-  const dreamland = {
-    name: 'Dreamland',
-    holder_name: 'Nabil Fahmy',
-    owner_phone_number: '+201000000001',
-    code: 'DL',
-    operation_company: 'Delta',
-    facilities: 'Pool',
-    location: '30.01, 31.02',
-  }
-  const project = (await owner.post(`${estates}/projects`, dreamland)).body.data
   const flats = await Promise.all(
     ['A-1', 'A-2'].map(async code => {
-      const flat = await owner.post(`${estates}/items`, { code, project_id: project.id, price: 1000 })
+      const flat = await owner.post(`${estates}/items`, { code, price: 1000 })
       return flat.body.data
     }),
   )
