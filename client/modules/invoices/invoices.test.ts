@@ -3,7 +3,9 @@ import { signingFrame } from '@contract/signing'
 import { expect, test, vi } from 'vitest'
 import { h, nextTick, shallowRef } from 'vue'
 import { installMixin } from '@/core/mixin'
+import { useSettingsStore } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
+import { useTenantStore } from '@/core/stores/tenant'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import InvoicePaymentForm from './components/InvoicePaymentForm.vue'
@@ -131,4 +133,30 @@ test('a credit note proposes which goods come back, until somebody says so', asy
   expect([await at(100), await at(20), await at(100)]).toEqual([false, true, false])
   credited.is_price_only = true
   expect([await at(20), await at(30)]).toEqual([true, true])
+})
+
+test('with automatic invoicing only an invoice whose goods change asks for a warehouse', async () => {
+  const item = { id: 1, name: 'Chair', is_service: false }
+  const line = { id: 3, item, item_id: 1, name: 'Chair', quantity: 6, currency_price: 100 }
+  const terms = { invoice_date: '2026-03-01T10:00:00Z', from_name: 'Shop', currency: 'EGP', currency_rate: 1 }
+  const sale = { id: 9, type: 'invoices', is_draft: false, invoiceable: { id: 7 }, ...terms, items: [line], files: [] }
+  const auto = { id: 1, group: 'wsm', key: 'invoicing_method', value: 'auto' }
+  const server = fakeServer({
+    'GET modules/invoices/invoices/9': { data: sale },
+    'POST modules/invoices/invoices/9': { data: sale },
+    'POST modules/settings': { data: auto },
+  })
+  await useSettingsStore().storeOrUpdateSetting(auto)
+  useTenantStore().subscription = { apps: [{ key: 'wsm' }] } as ReturnType<typeof useTenantStore>['subscription']
+  const askForWarehouse = vi.fn(() => Promise.reject(new Error('closed')))
+  let editor!: InvoiceEditor
+  mount({ setup: () => ((editor = useInvoiceEditor(askForWarehouse)), () => h('div')) })
+  await editor.open({ type: 'invoices', invoice_id: 9 })
+  editor.form.values.po = '17'
+  await editor.save(false)
+  expect(server.sent.at(-1)!.method).toBe('POST')
+  expect(askForWarehouse).not.toHaveBeenCalled()
+  editor.form.values.items[0].quantity = 7
+  await editor.save(false)?.catch(() => {})
+  expect(askForWarehouse).toHaveBeenCalledOnce()
 })

@@ -506,7 +506,7 @@ export const moveWhatIsOpen = async (
   const date = how.date ?? existing?.date ?? now(context)
   const deliveries = deliveriesOf(source.moves, null, source)
   const back = { id: existing?.id ?? 0, date, day: dayOf(context, date, existing) }
-  const back_on = deliveries ? await returnable(context, source, deliveries, back, most) : undefined
+  const onDay = deliveries ? await returnable(context, source, deliveries, back, most) : undefined
   const lines = source.lines.flatMap(({ id, item_id, quantity, cost, worth, expires_at }, index) => {
     if (!goods.some(({ id }) => id === item_id)) return []
     const limit = most.get(item_id!)!
@@ -527,5 +527,5 @@ export const moveWhatIsOpen = async (
     reference: document,
     automatic: true,
   }
-  return moveStock(context, { ...note, ...how, ...back_on, lines: [...lines, ...kept] })
+  return moveStock(context, { ...note, ...how, ...onDay, lines: [...lines, ...kept] })
 }
