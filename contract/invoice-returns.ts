@@ -19,37 +19,75 @@ type Sums = Omit<Amounts, 'subtotal' | 'discount' | 'total_cost'>
 export const subtotalOf = ({ total, total_discount_amount, taxes, extra_tax_amount, shipping_cost }: Sums) =>
   exactSum([total, total_discount_amount, -taxes, extra_tax_amount, -shipping_cost])
 
+/** How much of a line of an invoice can still be returned. */
+interface LineLeft extends SoldAs {
+  id: number
+  quantity: number
+  /** What was paid for a piece after all discounts, without tax. */
+  paid: number
+}
+
 /** The part of an invoice that was not returned, in its own currency and (`worths`) in the company's. */
 export interface LeftOfSale {
   /** How many returns there were. */
   returns: number
-  /** By item, or by name for lines without an item. */
-  quantities: Record<string, number>
+  lines: LineLeft[]
   amounts: Amounts
   worths: Amounts
 }
 
-/** The fields of an invoice line that are needed here. */
-interface Line {
+interface SoldAs {
   item_id?: number | null
   name?: string | null
+}
+
+/** The fields of a line of a return or credit note that are needed here. */
+export interface ReturnedLine extends SoldAs {
   quantity?: number | string | null
+  /** The line of the invoice that it takes back. */
+  sale_line_id?: number | null
   /** The customer keeps the goods. */
   is_price_only?: boolean
 }
 
-const goodsOf = ({ item_id, name }: Line) => String(item_id ?? name ?? '')
+export const sellsTheSame = (one: SoldAs, other: SoldAs) =>
+  one.item_id || other.item_id ? one.item_id === other.item_id : one.name === other.name
 
-const quantitiesOf = (lines: Line[]) => {
-  const quantities: Record<string, number> = {}
-  for (const line of lines.filter(({ is_price_only }) => !is_price_only))
-    quantities[goodsOf(line)] = exactSum([quantities[goodsOf(line)], numberOrZero(line.quantity)])
-  return quantities
+/**
+ * Takes goods back from the lines that have sold them. What names no line takes from all that have sold the same, in their
+ * order. `excess` are those of which more would come back than was sold.
+ */
+export const takeBack = <Sold extends SoldAs & { id?: number; quantity: number }, Back extends ReturnedLine>(
+  sold: Sold[],
+  back: Back[],
+) => {
+  const left = sold.map(line => ({ ...line }))
+  const excess: Back[] = []
+  const goods = back.filter(({ is_price_only }) => !is_price_only)
+  const own = ({ sale_line_id }: Back) => left.filter(({ id }) => sale_line_id && id === sale_line_id)
+  for (const line of [...goods.filter(line => own(line).length), ...goods.filter(line => !own(line).length)]) {
+    const named = own(line)
+    let open = numberOrZero(line.quantity)
+    for (const from of named.length ? named : left.filter(other => sellsTheSame(other, line))) {
+      const taken = Math.min(open, from.quantity)
+      from.quantity = exactSum([from.quantity, -taken])
+      open = exactSum([open, -taken])
+    }
+    if (open > 0) excess.push(line)
+  }
+  return { left, excess }
 }
 
-type Priced = Amounts & Record<`currency_${keyof Amounts}`, number> & { items: Line[] }
+interface SaleLine extends SoldAs {
+  id?: number
+  quantity?: number | string | null
+  currency_rate?: number | string | null
+  net_amount?: number
+}
 
-export const leftOfSale = (sale: Priced, returned: Priced[]): LeftOfSale => {
+type Priced<Line> = Amounts & Record<`currency_${keyof Amounts}`, number> & { items: Line[] }
+
+export const leftOfSale = (sale: Priced<SaleLine>, returned: Priced<ReturnedLine>[]): LeftOfSale => {
   const less = (prefix: '' | 'currency_') =>
     Object.fromEntries(
       amountNames.map(name => [
@@ -57,36 +95,32 @@ export const leftOfSale = (sale: Priced, returned: Priced[]): LeftOfSale => {
         exactSum([sale[`${prefix}${name}`], ...returned.map(back => -back[`${prefix}${name}`])]),
       ]),
     ) as Amounts
-  const back = quantitiesOf(returned.flatMap(({ items }) => items))
-  const quantities = Object.entries(quantitiesOf(sale.items)).map(([goods, sold]) => [
-    goods,
-    exactSum([sold, -numberOrZero(back[goods])]),
-  ])
+  const lines = sale.items.map(({ id = 0, item_id, name, quantity, currency_rate, net_amount }) => {
+    const paid = numberOrZero(net_amount) / (numberOrZero(currency_rate) || 1) / numberOrZero(quantity)
+    return { id, item_id, name, quantity: numberOrZero(quantity), paid }
+  })
   return {
     returns: returned.length,
-    quantities: Object.fromEntries(quantities),
+    lines: takeBack(
+      lines,
+      returned.flatMap(({ items }) => items),
+    ).left,
     amounts: less('currency_'),
     worths: less(''),
   }
 }
 
-/** The lines with the quantities that can still be returned. */
-export const linesLeft = <Own extends Line>(lines: Own[], { quantities }: LeftOfSale) => {
-  const open = { ...quantities }
-  return lines.flatMap(line => {
-    const quantity = Math.min(numberOrZero(line.quantity), open[goodsOf(line)])
-    open[goodsOf(line)] = exactSum([open[goodsOf(line)], -quantity])
+/** The lines of an invoice with the quantities that can still be returned. */
+export const linesLeft = <Own extends { id?: unknown }>(sold: Own[], { lines }: Pick<LeftOfSale, 'lines'>) =>
+  sold.flatMap(line => {
+    const { quantity = 0 } = lines.find(({ id }) => id === line.id) ?? {}
     return quantity > 0 ? [{ ...line, quantity }] : []
   })
-}
 
 /** Whether a return takes back everything that is left of its invoice. */
-export const takesTheRest = (lines: Line[], { quantities }: Pick<LeftOfSale, 'quantities'>) => {
-  const back = quantitiesOf(lines)
-  return (
-    Object.entries(quantities).every(([goods, quantity]) => numberOrZero(back[goods]) === quantity) &&
-    Object.keys(back).every(goods => goods in quantities)
-  )
+export const takesTheRest = (lines: ReturnedLine[], { lines: sold }: Pick<LeftOfSale, 'lines'>) => {
+  const { left, excess } = takeBack(sold, lines)
+  return !excess.length && left.every(({ quantity }) => !quantity)
 }
 
 /**
@@ -94,7 +128,7 @@ export const takesTheRest = (lines: Line[], { quantities }: Pick<LeftOfSale, 'qu
  * by a cent, because each is rounded separately.
  */
 export const closing = (
-  lines: Line[],
+  lines: ReturnedLine[],
   amounts: Amounts,
   { left, currency }: { left?: LeftOfSale | null; currency?: string | null },
 ): Amounts => {

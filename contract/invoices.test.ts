@@ -72,11 +72,11 @@ test.each<[string, InvoiceLineEntry, Partial<InvoiceTerms>]>([
   ['a flat discount on the document', {}, { total_discount_type: 'flat_rate', total_discount_value: 1000 }],
   ['withheld tax at an awkward rate', { currency_price: 3.33 }, { extra_tax: 'services', currency_rate: 48.3719 }],
 ])('three returns of a unit each take back the whole sale: %s', (_, line, terms) => {
-  const priced = (document: InvoiceTerms & { items: InvoiceLineEntry[] }) => ({
+  const priced = (document: InvoiceTerms & { items: (InvoiceLineEntry & { id: number })[] }) => ({
     ...document,
     ...totalFields(document.items, document, amount => roundMoney(amount)),
   })
-  const items = [{ item_id: 1, quantity: 3, currency_price: 10_000, ...line }]
+  const items = [{ id: 1, item_id: 1, quantity: 3, currency_price: 10_000, ...line }]
   const sale = priced({ ...plain, ...terms, items })
   const returns: (typeof sale)[] = []
   for (let unit = 0; unit < 3; unit++) {

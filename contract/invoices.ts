@@ -215,6 +215,19 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
   }
 }
 
+/** What one piece of each line comes to after all discounts, without tax and in the document's currency. */
+export const netPricesOf = (lines: InvoiceLineEntry[], terms: InvoiceTerms) => {
+  const { subtotal, total_discount_amount } = invoiceTotals(lines, terms).amounts
+  const kept = subtotal ? 1 - total_discount_amount / subtotal : 1
+  return lines.map(line => (invoiceLineFigures(line, terms).currency_amount * kept) / numberOrZero(line.quantity))
+}
+
+/**
+ * What a credit note proposes: whoever gives back less for a piece than was paid for it lowers its price, and the
+ * customer keeps the goods. Prices that were rounded differ by less than a hundredth.
+ */
+export const lowersPriceOnly = (given: number, paid: number) => given < 0.99 * paid
+
 /** Each line's share of these totals. The shares add up exactly to the totals of the document. */
 export const lineShares = (
   lines: InvoiceLineEntry[],

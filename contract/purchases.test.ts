@@ -66,7 +66,7 @@ test('only goods that are still to come are received, at costs that all lines ha
     { ...line(4, 0, 1), item: { is_service: true } },
   ]
   const document = { items, shipping_cost: 3, other_cost: 0.8, currency_rate: 2 }
-  const limits = { item, quantity: 1, quantity_limit: 1, expires_at: null }
+  const limits = { source_line_id: 2, item, quantity: 1, quantity_limit: 1, expires_at: null }
   expect(linesToReceive(document)).toEqual([{ ...limits, custom_price: 39.6, custom_cost: 39.6 }])
   // A total discount of a tenth makes all goods a tenth cheaper.
   const discounted = { ...document, shipping_cost: 0, other_cost: 0, discount_amount: 3.8 }

@@ -198,12 +198,14 @@ interface ReceivableLine extends CostedLine {
 
 /** What can still be received for an order or invoice: the missing goods with their unit costs. */
 export const linesToReceive = <Line extends ReceivableLine>(document: CostedDocument<Line>, currency?: string | null) =>
-  landedLines(document, currency).flatMap(({ item, quantity, processed_quantity, unit_cost, expires_at = null }) => {
-    const open = valueCasts.number(numberOrZero(quantity) - numberOrZero(processed_quantity), 3)
-    if (!item || item.is_service || !(open > 0)) return []
-    const limits = { quantity: open, quantity_limit: open, custom_price: unit_cost, custom_cost: unit_cost }
-    return [{ item: item as NonNullable<Line['item']>, ...limits, expires_at }]
-  })
+  landedLines(document, currency).flatMap(
+    ({ id, item, quantity, processed_quantity, unit_cost, expires_at = null }) => {
+      const open = valueCasts.number(numberOrZero(quantity) - numberOrZero(processed_quantity), 3)
+      if (!item || item.is_service || !(open > 0)) return []
+      const limits = { quantity: open, quantity_limit: open, custom_price: unit_cost, custom_cost: unit_cost }
+      return [{ source_line_id: id, item: item as NonNullable<Line['item']>, ...limits, expires_at }]
+    },
+  )
 
 /** The initial values in the form of a receiving note. */
 export const receivingPrefillOf = <Line extends ReceivableLine, Supplier>(

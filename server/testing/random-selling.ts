@@ -63,6 +63,7 @@ export const sellingOperations = (tools: Tools) => {
       currency_shipping_cost: 0,
       items,
     })
+  const lineBack = (line: any) => ({ ...line, order_line_id: null, sale_line_id: line.id })
 
   return [
     () => send('post', 'quotations', [], quotation()),
@@ -104,6 +105,18 @@ export const sellingOperations = (tools: Tools) => {
         total_discount_value: pick([0, 0.01]),
       }),
 
+    // One item at two prices.
+    () => {
+      const line = { ...soldLine(), quantity: pick([1, 3]) }
+      return send('post', 'invoices', [], {
+        ...money(),
+        invoiceable_id: pick(customers).id,
+        is_draft: false,
+        invoice_date: date(),
+        items: [line, { ...line, currency_price: figure(300) }],
+      })
+    },
+
     on('orders', order => thirds(order, pick(['pending', 'completed']))),
     on('invoices', sold => thirds(sold, pick(['pending', 'completed'])), isOpenSale),
     // One payment for everything that a customer owes in a currency, or for a part of it.
@@ -130,17 +143,21 @@ export const sellingOperations = (tools: Tools) => {
     ),
 
     // Returns single units, then the rest, until everything is back.
-    on('invoices', sold => giveBack(sold, [{ ...pick(sold.items as any[]), quantity: pick([0.5, 1]) }]), isOpenSale),
+    on(
+      'invoices',
+      sold => giveBack(sold, [{ ...lineBack(pick(sold.items as any[])), quantity: pick([0.5, 1]) }]),
+      isOpenSale,
+    ),
     on(
       'invoices',
       sold => {
         const back = [...made.invoices.values()].filter(
           one => one.reference_id === sold.id && !one.is_canceled && !one.is_draft,
         )
-        const returned = (item: number) =>
-          back.flatMap(one => one.items).reduce((sum, line) => sum + (line.item_id === item ? line.quantity : 0), 0)
+        const returned = (id: number) =>
+          back.flatMap(one => one.items).reduce((sum, line) => sum + (line.sale_line_id === id ? line.quantity : 0), 0)
         const rest = sold.items
-          .map((line: any) => ({ ...line, quantity: roundMoney(line.quantity - returned(line.item_id), 'JOD') }))
+          .map((line: any) => ({ ...lineBack(line), quantity: roundMoney(line.quantity - returned(line.id), 'JOD') }))
           .filter(({ quantity }: any) => quantity > 0)
         return giveBack(latest(sold.id) ?? sold, rest)
       },

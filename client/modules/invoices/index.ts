@@ -1,4 +1,4 @@
-import { invoiceTypes, type InvoiceType } from '@contract/invoices'
+import { invoiceTypes, isReturn, type InvoiceType } from '@contract/invoices'
 import { defineApp, type AppRoute } from '@/core/router/app-module'
 import { dashboard, reports } from './reports'
 
@@ -20,9 +20,7 @@ const routesOf = (type: InvoiceType): AppRoute => ({
     { path: '', name: `invoices_${type}`, title: `invoices.${type}_title`, page: list },
     { path: 'create', name: `invoices_${type}_create`, page: editor },
     { path: ':invoice_id/edit', name: `invoices_${type}_edit`, page: editor },
-    ...(type === 'bounce_invoice'
-      ? [{ path: 'create/:reference_id', name: 'invoices_bounce_invoice_create_ref', page: editor }]
-      : []),
+    ...(isReturn(type) ? [{ path: 'create/:reference_id', name: `invoices_${type}_create_ref`, page: editor }] : []),
   ],
 })
 

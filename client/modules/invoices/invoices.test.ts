@@ -3,7 +3,9 @@ import { signingFrame } from '@contract/signing'
 import { expect, test, vi } from 'vitest'
 import { h, nextTick, shallowRef } from 'vue'
 import { installMixin } from '@/core/mixin'
+import { useSettingsStore } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
+import { useTenantStore } from '@/core/stores/tenant'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import InvoicePaymentForm from './components/InvoicePaymentForm.vue'
@@ -95,7 +97,7 @@ test('a return gives shipping back with the last goods only', async () => {
   const line = { id: 3, item_id: 1, name: 'Lamp', quantity: 6, currency_price: 100 }
   const worths = { subtotal: 600, discount: 0, total_discount_amount: 0, taxes: 0, extra_tax_amount: 0, total_cost: 0 }
   const amounts = { ...worths, shipping_cost: 90, total: 690 }
-  const left = { returns: 0, quantities: { 1: 6 }, amounts, worths: amounts }
+  const left = { returns: 0, lines: [{ ...line, paid: 100 }], amounts, worths: amounts }
   const sale = { id: 9, type: 'invoices', currency: 'EGP', currency_shipping_cost: 90, items: [line], files: [], left }
   fakeServer({ 'GET modules/invoices/invoices/9': { data: sale } })
   let editor!: InvoiceEditor
@@ -108,4 +110,53 @@ test('a return gives shipping back with the last goods only', async () => {
     return values.currency_shipping_cost
   }
   expect([values.currency_shipping_cost, await proposed(1), await proposed(6)]).toEqual([90, 0, 90])
+})
+
+test('a credit note proposes which goods come back, until somebody says so', async () => {
+  const line = { id: 3, item_id: 1, name: 'Chair', quantity: 10, currency_price: 100 }
+  const worths = { subtotal: 1000, discount: 0, total_discount_amount: 100, taxes: 0, extra_tax_amount: 0 }
+  const amounts = { ...worths, shipping_cost: 0, total: 900, total_cost: 0 }
+  const left = { returns: 0, lines: [{ ...line, paid: 90 }], amounts, worths: amounts }
+  const terms = { total_discount_type: 'percentage', total_discount_value: 10 }
+  const sale = { id: 9, type: 'invoices', currency: 'EGP', ...terms, items: [line], files: [], left }
+  fakeServer({ 'GET modules/invoices/invoices/9': { data: sale } })
+  let editor!: InvoiceEditor
+  mount({ setup: () => ((editor = useInvoiceEditor(() => Promise.reject(new Error()))), () => h('div')) })
+  await editor.open({ type: 'credit_note_invoice', reference_id: 9 })
+  const [credited] = editor.form.values.items
+  const at = async (currency_price: number) => {
+    credited.currency_price = currency_price
+    await nextTick()
+    return credited.is_price_only
+  }
+  expect(credited).toMatchObject({ sale_line_id: 3 })
+  expect([await at(100), await at(20), await at(100)]).toEqual([false, true, false])
+  credited.is_price_only = true
+  expect([await at(20), await at(30)]).toEqual([true, true])
+})
+
+test('with automatic invoicing only an invoice whose goods change asks for a warehouse', async () => {
+  const item = { id: 1, name: 'Chair', is_service: false }
+  const line = { id: 3, item, item_id: 1, name: 'Chair', quantity: 6, currency_price: 100 }
+  const terms = { invoice_date: '2026-03-01T10:00:00Z', from_name: 'Shop', currency: 'EGP', currency_rate: 1 }
+  const sale = { id: 9, type: 'invoices', is_draft: false, invoiceable: { id: 7 }, ...terms, items: [line], files: [] }
+  const auto = { id: 1, group: 'wsm', key: 'invoicing_method', value: 'auto' }
+  const server = fakeServer({
+    'GET modules/invoices/invoices/9': { data: sale },
+    'POST modules/invoices/invoices/9': { data: sale },
+    'POST modules/settings': { data: auto },
+  })
+  await useSettingsStore().storeOrUpdateSetting(auto)
+  useTenantStore().subscription = { apps: [{ key: 'wsm' }] } as ReturnType<typeof useTenantStore>['subscription']
+  const askForWarehouse = vi.fn(() => Promise.reject(new Error('closed')))
+  let editor!: InvoiceEditor
+  mount({ setup: () => ((editor = useInvoiceEditor(askForWarehouse)), () => h('div')) })
+  await editor.open({ type: 'invoices', invoice_id: 9 })
+  editor.form.values.po = '17'
+  await editor.save(false)
+  expect(server.sent.at(-1)!.method).toBe('POST')
+  expect(askForWarehouse).not.toHaveBeenCalled()
+  editor.form.values.items[0].quantity = 7
+  await editor.save(false)?.catch(() => {})
+  expect(askForWarehouse).toHaveBeenCalledOnce()
 })

@@ -28,6 +28,7 @@ export const fromOrderLines = (order: SalesOrder): InvoiceFormPrefill => ({
   ...termsOf(order),
   ...picked(order, ['currency', 'currency_rate']),
   items: order.items.map(line => ({
+    order_line_id: line.id,
     ...picked(line, ['name', 'description', 'quantity', 'currency_price', 'currency_cost']),
     ...picked(line, ['discount_value', 'tax_value', 'tax_included']),
     // A line that sells no catalog item becomes a typed line.
@@ -49,5 +50,5 @@ export const prefillFromInvoice = (invoice: Invoice): InvoiceFormPrefill => ({
   ...picked(invoice, ['target_type', 'payment_type', 'pay_starts_at', 'pay_ends_at', 'currency']),
   ...termsOf(invoice),
   ...picked(invoice, ['total_discount_type', 'total_discount_value', 'currency_shipping_cost']),
-  items: invoice.items.map(({ id: _, ...line }) => line),
+  items: invoice.items.map(({ id: _, order_line_id: _ordered, sale_line_id: _sold, ...line }) => line),
 })

@@ -2,7 +2,7 @@ import type { InvoiceType } from '@contract/invoices'
 import type { Invoice } from '@server/modules/invoices/record'
 import { payloadOf, type AnyRecord, type Id } from '@/core/crud'
 import { handOver } from '@/core/hand-over'
-import { buildFormData, type Answer } from '@/core/http'
+import { buildFormData } from '@/core/http'
 import { appStore, collection } from '@/core/store'
 import type { SettingRow } from '@/core/stores/settings'
 import type { InvoiceFormPrefill } from './prefill'
@@ -13,9 +13,6 @@ export interface InvoiceFormData {
   default_settings: Pick<SettingRow, 'key' | 'value' | 'files'>[]
   totalInvoices: number
 }
-
-/** The server has refused a document only because nobody has chosen the warehouse of its goods. */
-export const lacksWarehouse = (answer?: Answer) => Boolean(answer?.data?.errors?.warehouse_id)
 
 export const useInvoicesStore = appStore(
   'invoices',
@@ -33,13 +30,9 @@ export const useInvoicesStore = appStore(
       openPrefilled: prefilled.open,
       getFormData: (type: InvoiceType) => app.read<InvoiceFormData>('/form-data', { type }),
 
-      /** Publishes a document that moves no goods. Any other is refused without a message, for `lacksWarehouse`. */
-      publishWithoutNote: (body: AnyRecord) =>
-        invoices.update(
-          { ...body, warehouse_id: null, validate_wsm_stock: true },
-          { forcePost: true },
-          { silent: lacksWarehouse },
-        ),
+      /** What a customer has last paid for a piece of each item, in the company's currency. */
+      getLastPaid: (customer_id: Id, items: number[]) =>
+        app.read<Record<number, number>>('/last-paid', { customer_id, items }),
       getInvoice: (id?: Id | null, type?: string) => invoices.get(id, { type }, { forceFetch: true }),
       updateInvoiceParam: ({ item, param, value }: { item: Invoice; param: keyof Invoice; value?: unknown }) =>
         invoices.updateParam(item, param, value, { type: item.type }),

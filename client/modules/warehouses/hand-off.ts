@@ -5,6 +5,7 @@ import { copyOf } from '@/core/helpers/copy'
 import { useWsmStore, type WsmTransactionPrefill } from './store'
 
 interface DocumentLine<Item> {
+  id: number
   item: Item | null
   quantity: number
   processed_quantity: number
@@ -14,10 +15,17 @@ interface DocumentLine<Item> {
  * The goods of a document that no note has moved yet, as lines of a new note. Empty if there is nothing left to move.
  */
 export const openGoods = <Item extends { is_service: boolean }>(lines: DocumentLine<Item>[]) =>
-  lines.flatMap(({ item, quantity, processed_quantity }) => {
+  lines.flatMap(({ id, item, quantity, processed_quantity }) => {
     const open = valueCasts.number(quantity - processed_quantity, 3)
     return item && !item.is_service && open > 0
-      ? { item: copyOf(item), quantity: open, quantity_limit: open, custom_price: 1, custom_cost: 1 }
+      ? {
+          source_line_id: id,
+          item: copyOf(item),
+          quantity: open,
+          quantity_limit: open,
+          custom_price: 1,
+          custom_cost: 1,
+        }
       : []
   })
 

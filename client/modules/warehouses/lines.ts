@@ -4,7 +4,9 @@ import type { AnyRecord } from '@/core/crud'
 import type { PrefilledLine, WsmTransaction, WsmWarehouseItem } from './store'
 
 /** A line in the form of a note. */
-export interface NoteLine extends Partial<Pick<PrefilledLine, 'quantity_limit' | 'custom_price' | 'expires_at'>> {
+export interface NoteLine extends Partial<
+  Pick<PrefilledLine, 'source_line_id' | 'quantity_limit' | 'custom_price' | 'expires_at'>
+> {
   item: AnyRecord | null
   quantity: number | null
   custom_cost: number | null
@@ -31,6 +33,7 @@ export const newLine = (given?: Partial<NoteLine>): NoteLine => ({
 export const storedLine = ({ transaction, ...item }: WsmTransaction['items'][number]): NoteLine => {
   const { quantity, custom_cost, oct_price, serial_numbers, expires_at, section, section_id, level } = transaction
   return {
+    source_line_id: transaction.source_line_id,
     item,
     quantity,
     custom_cost,
@@ -45,6 +48,7 @@ export const storedLine = ({ transaction, ...item }: WsmTransaction['items'][num
 
 export const sentLine = (line: NoteLine, withCost: boolean) => ({
   id: line.item?.id,
+  source_line_id: line.source_line_id,
   name: line.item?.name,
   quantity: line.quantity,
   custom_cost: withCost ? line.custom_cost : null,

@@ -10,6 +10,8 @@ import { appStore, collection, type FetchOptions } from '@/core/store'
 export type { WsmRequest, WsmTransaction, WsmWarehouse, WsmWarehouseItem, WsmWarehouseMember, WsmWarehouseSection }
 
 export interface PrefilledLine {
+  /** The line of the document that it moves. */
+  source_line_id?: number | null
   item: AnyRecord
   quantity: number
   /** The largest quantity that the line may have. */

@@ -30,8 +30,8 @@ const returns = (scope: Pick<ReportScope, 'context'>) => sql`
   from ${invoices} ${thatReturn(scope)} group by 1`
 
 /**
- * Few orders have returns, so their lines are read separately for each. Other returned amounts, such as shipping or
- * lines that the sale does not have, are divided among the lines by their share.
+ * Few orders have returns, so their lines are read separately for each. What names no line is divided among all that have
+ * sold the same, by their share. Other returned amounts, such as shipping, are divided among all lines.
  */
 const returnedLines = (scope: ReportScope, invoice = sql`sale.id`) => {
   const goods = sql`coalesce(item_id::text, name)`
@@ -49,9 +49,14 @@ const returnedLines = (scope: ReportScope, invoice = sql`sale.id`) => {
   const partOf = (group: SQL, amount: SQL) =>
     sql`coalesce(${amount} / nullif(sum(${amount}) over (partition by ${group}), 0), 1.0 / count(*) over (partition by ${group}))`
   const spread = (column: string) => {
-    const own = sql.raw(`coalesce(goods_${column} * part_${column}, 0)`)
+    const own = sql.raw(`(coalesce(line_${column}, 0) + coalesce(goods_${column} * part_${column}, 0))`)
     return sql`${own} + (${sql.raw(column)} - sum(${own}) over (partition by sale_id)) * share as ${sql.raw(column)}`
   }
+  const back = (prefix: string, by: SQL, where: SQL) => sql`
+    select sale.id as ${sql.raw(`${prefix}_sale`)}, ${by} as ${sql.raw(`${prefix}_name`)},
+      ${each((column, amount) => sql`sum(${amount}) as ${sql.raw(`${prefix}_${column}`)}`)}
+    from ${invoiceItems} line join ${invoices} on invoices.id = line.invoice_id ${thatReturn(scope)} and sale.id = ${invoice} and ${where}
+    group by 1, 2`
   // Each line has one row. Saying so lets the database leave out the returns where no report asks for them.
   return sql`
     select distinct on (line_id) line_id, ${each(spread)}
@@ -64,20 +69,27 @@ const returnedLines = (scope: ReportScope, invoice = sql`sale.id`) => {
           sum(invoices.total_cost) as cost
         from ${invoices} ${thatReturn(scope)} and sale.id = ${invoice} group by 1
       ) whole, lateral (select * from ${invoiceItems} line where line.invoice_id = sale_id offset 0) line
-    ) sold left join (
-      select sale.id as goods_sale, coalesce(line.item_id::text, line.name) as goods_name,
-        ${each((column, amount) => sql`sum(${amount}) as ${sql.raw(`goods_${column}`)}`)}
-      from ${invoiceItems} line join ${invoices} on invoices.id = line.invoice_id ${thatReturn(scope)} and sale.id = ${invoice}
-      group by 1, 2
-    ) returned on goods_sale = sale_id and goods_name = goods`
+    ) sold
+    left join (${back('line', sql`line.sale_line_id`, sql`line.sale_line_id is not null`)}) named on line_name = line_id
+    left join (${back('goods', sql`coalesce(line.item_id::text, line.name)`, sql`line.sale_line_id is null`)}) others
+      on goods_sale = sale_id and goods_name = goods`
 }
 
-/** Invoices know such goods only by their name, and whoever returns a whole invoice returns all of them. */
-const returnedOf = (line: SQL) => sql`coalesce((
-  select case when sum(back.currency_total) >= max(sale.currency_total) then ${line}.quantity else sum((
-    select sum(gone.quantity) from ${invoiceItems} gone
-    where gone.invoice_id = back.id and gone.item_id is null and gone.name = ${line}.name)) end
-  from ${invoices} back join ${invoices} sale on sale.id = back.reference_id
-  where sale.sales_order_id = ${line}.order_id and back.type = 'bounce_invoice' and not back.is_draft and not back.is_canceled), 0)`
+/**
+ * What names no line of its invoice counts by its name, and whoever returns a whole invoice returns all that it has sold.
+ */
+const returnedOf = (line: SQL) => {
+  const valid = sql`not back.is_draft and not back.is_canceled`
+  return sql`(coalesce((
+    select sum(gone.quantity) from ${invoiceItems} sold
+      join ${invoiceItems} gone on gone.sale_line_id = sold.id and not gone.is_price_only
+      join ${invoices} back on back.id = gone.invoice_id and ${valid}
+    where sold.order_line_id = ${line}.id), 0) + coalesce((
+    select case when sum(back.currency_total) >= max(sale.currency_total) then ${line}.quantity else sum((
+      select sum(gone.quantity) from ${invoiceItems} gone
+      where gone.invoice_id = back.id and gone.sale_line_id is null and gone.item_id is null and gone.name = ${line}.name)) end
+    from ${invoices} back join ${invoices} sale on sale.id = back.reference_id
+    where sale.sales_order_id = ${line}.order_id and back.type = 'bounce_invoice' and ${valid}), 0))`
+}
 
 billing.provide({ invoices: totals, lines, returns, returnedLines, returnedOf })

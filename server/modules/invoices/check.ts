@@ -1,8 +1,9 @@
 import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
-import { valueCasts } from '@contract/values'
+import { sumOf, valueCasts } from '@contract/values'
 import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
+import { guardChanges } from '../../core/events'
 import { asNumber } from '../../core/query'
 import { invalid, namedIn, Refusal, type FieldErrors } from '../../core/refusal'
 import { visibleRecord } from '../../core/visible-record'
@@ -12,11 +13,14 @@ import { documentRate } from '../common/exchange-rates'
 import { pickableCustomers } from '../customers'
 import { customerBranches, customers } from '../customers/tables'
 import { findOrder, visibleOrder } from '../sales'
+import { salesOrders } from '../sales/tables'
+import { keptOf, movedFor } from '../stock'
+import { stockTransactions } from '../stock/tables'
 import { members } from '../team/tables'
 import { invoicesFor } from './access'
-import { findInvoice, isPublished, leftToReturn } from './documents'
-import { priceInvoice, type InvoiceLine } from './lines'
-import type { InvoiceRow } from './tables'
+import { findInvoice, isPublished, leftToReturn, movedBy } from './documents'
+import { invoiceReference, priceInvoice, type InvoiceLine } from './lines'
+import { invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
 
 type Step = (
@@ -35,6 +39,16 @@ const origins = new Map<string, Step>()
  */
 export const defineInvoiceOrigin = (type: string, complete: Step) => void origins.set(type, complete)
 
+guardChanges(async ({ db }, { table, before, after }) => {
+  if (table !== salesOrders || after) return
+  const drafts = and(
+    eq(invoices.sales_order_id, before.id),
+    eq(invoices.is_draft, true),
+    eq(invoices.is_canceled, false),
+  )
+  if (await db.$count(invoices, drafts)) throw new Refusal(409, texts.order_drafted)
+})
+
 /** An invoice that is created from an order, or from a call with an order, belongs to that order. */
 const origin: Step = async (context, invoice, before, lines) => {
   const { type, targetable_type, targetable_id } = invoice
@@ -49,6 +63,9 @@ const origin: Step = async (context, invoice, before, lines) => {
       ? await namedIn('targetable_id', visibleRecord(context, targetable_type, targetable_id, { toChange: true }))
       : undefined
   if (type !== 'invoices') return { sales_order_id: null, service_order_id: null }
+  const isOrphan = targetable_type === modelClass.salesOrder && targetable_id && !moved && !invoice.is_draft
+  if (isOrphan && before?.is_draft && !(await findOrder(context, targetable_id)))
+    throw new Refusal(409, texts.order_deleted)
   if (before && moved && origins.has(before.targetable_type ?? '')) throw new Refusal(409, texts.keeps_origin)
 
   const orders: Record<string, number | undefined> = {
@@ -129,13 +146,32 @@ const entered = [
 
 const drawnSignature = /^data:image\/(png|jpeg);base64,[\w+/=]{1,400000}$/
 
+/** Nobody takes goods off a published document that its notes, or those of its order, have moved by hand. */
+const checkMoved = async (context: Context, invoice: InvoiceRow, lines: InvoiceLine[], former: InvoiceLine[]) => {
+  const quantityOf = (rows: InvoiceLine[], item: number | null) =>
+    sumOf(
+      rows.filter(({ item_id }) => item_id === item),
+      'quantity',
+    )
+  const lowered = new Set(former.flatMap(({ item_id }) => item_id ?? []))
+  for (const item of lowered) if (quantityOf(lines, item) >= quantityOf(former, item)) lowered.delete(item)
+  if (!lowered.size) return
+  const moved = await movedFor(context, movedBy(invoice), eq(stockTransactions.automatic, false))
+  const kept = await keptOf(context, invoiceReference(invoice.id), moved)
+  for (const item of lowered)
+    if ((kept.get(item) ?? 0) > quantityOf(lines, item)) throw new Refusal(409, texts.has_notes)
+}
+
 export const checkInvoice = async (
-  { db }: Context,
+  context: Context,
   values: Readonly<Partial<InvoiceRow>>,
   before: InvoiceRow | undefined,
   { items: lines }: { items: InvoiceLine[] },
+  former: { items: InvoiceLine[] },
 ) => {
+  const { db } = context
   const invoice = { ...before, ...values } as InvoiceRow
+  if (before && isPublished(before) && isPublished(invoice)) await checkMoved(context, before, lines, former.items)
   const { pay_starts_at, pay_ends_at, signature_image, to_phone, template_id } = invoice
   const errors: FieldErrors = {}
   for (const field of entered) if (invoice[field] < 0) errors[field] = 'not_negative'

@@ -1,7 +1,8 @@
+import { sellsTheSame, takeBack } from '@contract/invoice-returns'
 import { isReturn, noteTypeOf } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { minorUnits } from '@contract/money'
-import { exactSum, sumOf } from '@contract/values'
+import { sumOf } from '@contract/values'
 import { eq } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -14,12 +15,9 @@ import { automaticNoteOf, concernsStock, movedFor, moveWhatIsOpen } from '../sto
 import { stockTransactions } from '../stock/tables'
 import { costAsMoved } from './costs'
 import { findInvoice, isPublished, postInvoice, returnsOf } from './documents'
-import { invoiceLines, invoiceReference, type InvoiceLine } from './lines'
+import { invoiceLines, invoiceReference } from './lines'
 import { invoiceItems, type InvoiceRow } from './tables'
 import { texts } from './texts'
-
-const quantityOf = (lines: Pick<InvoiceLine, 'item_id' | 'quantity'>[], item: number | null) =>
-  exactSum(lines.filter(line => line.item_id === item).map(line => line.quantity))
 
 /** Returns cannot exceed the sale, and they have the same terms as the invoice. */
 const checkReturns = async (context: Context, sale: InvoiceRow) => {
@@ -30,31 +28,32 @@ const checkReturns = async (context: Context, sale: InvoiceRow) => {
     throw new Refusal(409, texts.has_returns)
 
   // Each further return is rounded separately, so the sum may differ by a cent.
-  const over = minorUnits(sumOf(returns, 'currency_total') - sale.currency_total, sale.currency)
-  if (over >= returns.length) throw new Refusal(409, texts.returned_too_much)
+  const beyond = minorUnits(sumOf(returns, 'currency_total') - sale.currency_total, sale.currency)
+  if (beyond >= returns.length) throw new Refusal(409, texts.returned_too_much)
 
-  // A credit note can reduce the price of goods that the customer keeps.
-  const goods = idsOf(returns.filter(({ type }) => type === 'bounce_invoice'))
-  const back = await context.db.select().from(invoiceItems).where(among(invoiceItems.invoice_id, goods))
+  const goods = returns.filter(({ type }) => type === 'bounce_invoice')
+  const back = await context.db
+    .select()
+    .from(invoiceItems)
+    .where(among(invoiceItems.invoice_id, idsOf(goods)))
   const lines = await invoiceLines.stored(context, sale.id)
-  for (const { item_id, name } of back) {
-    const sold = quantityOf(lines, item_id)
-    if (item_id && quantityOf(back, item_id) > sold)
-      throw new Refusal(409, filled(texts.returned_too_many, { item: name, sold }))
+  const [over] = takeBack(lines, back).excess.filter(({ item_id }) => item_id)
+  if (over) {
+    const { name: item, sale_line_id } = over
+    const same = lines.filter(line => (sale_line_id ? line.id === sale_line_id : sellsTheSame(line, over)))
+    throw new Refusal(409, filled(texts.returned_too_many, { item, sold: sumOf(same, 'quantity') }))
   }
 }
 
-/** The document must still include all goods that the storekeepers have moved by hand. */
+/** Whoever has the goods that storekeepers have moved by hand stays the customer of a published document. */
 const checkNotes = async (context: Context, invoice: InvoiceRow, before: InvoiceRow) => {
-  const moved = await movedFor(context, [invoiceReference(invoice.id)], eq(stockTransactions.automatic, false))
-  if (!moved.size) return
-  const lines = await invoiceLines.stored(context, invoice.id)
   const kept =
     isPublished(invoice) &&
     noteTypeOf(invoice) &&
     invoice.customer_id === before.customer_id &&
     invoice.currency === before.currency
-  if (!kept || [...moved].some(([item, quantity]) => quantity > quantityOf(lines, item)))
+  const byHand = eq(stockTransactions.automatic, false)
+  if (!kept && (await movedFor(context, [invoiceReference(invoice.id)], byHand)).size)
     throw new Refusal(409, texts.has_notes)
 }
 

@@ -1,16 +1,30 @@
 import { settingDefinitions } from '@contract/settings'
-import { eq } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
+import { now } from '../../core/dates'
 import { get } from '../../core/endpoint'
+import { asId, asIds } from '../../core/query'
 import { countRows } from '../../core/totals'
+import { pickableCustomers } from '../customers'
+import { customers } from '../customers/tables'
 import { settings } from '../settings/tables'
 import { settingRecord } from '../settings/values'
 import { invoiceResource } from './invoices'
+import { lastPaid } from './lines'
 import { invoices } from './tables'
 
 const definitions = settingDefinitions.filter(({ group }) => group === 'invoices')
 
+/** What a customer has last paid for a piece of each item. A credit note that gives back less lowers only the price. */
+const lastPaidBy = get('modules/invoices/last-paid', async context => {
+  const customer_id = asId(context.query.customer_id) ?? 0
+  const isOpen = and(eq(customers.id, customer_id), pickableCustomers(context))
+  if (!(await context.db.$count(customers, isOpen))) return { data: {} }
+  const sale = { customer_id, reference_id: null, invoice_date: now(context) }
+  return { data: Object.fromEntries(await lastPaid(context, sale, asIds(context.query.items))) }
+})
+
 /** The default values for a new document. Texts in two languages are sent as JSON text. */
-export default get('modules/invoices/form-data', async context => {
+const formData = get('modules/invoices/form-data', async context => {
   const stored = await settingRecord.select(context, eq(settings.group, 'invoices'))
   const default_settings = definitions.map(({ key, value: standard }) => {
     const { value = standard, files = [] } = stored.find(row => row.key === key) ?? {}
@@ -19,3 +33,5 @@ export default get('modules/invoices/form-data', async context => {
   const series = await invoiceResource.listed({ ...context, query: { type: context.query.type ?? 'invoices' } })
   return { default_settings, totalInvoices: await countRows(context, invoices, series) }
 })
+
+export default [formData, lastPaidBy]

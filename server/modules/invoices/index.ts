@@ -8,6 +8,7 @@ import reports from './reports'
 import { sample } from './seed'
 import sending from './sending'
 import { fieldNames } from './texts'
+import { tieOlder } from './ties'
 
 // What apps further up use of the invoices.
 export { defineInvoiceOrigin } from './check'
@@ -18,8 +19,8 @@ export type { InvoiceLine } from './lines'
 export { due, inBase, isSale, paid, paymentStatus, returned } from './sums'
 
 export default defineApp({
-  endpoints: [...invoices, ...sending, formData, ...reports],
-  needs: { settled_without_money: settleOlder },
+  endpoints: [...invoices, ...sending, ...formData, ...reports],
+  needs: { settled_without_money: settleOlder, lines_sold: tieOlder },
   sample,
   fieldNames,
 })

@@ -256,7 +256,7 @@ test('what comes back piece by piece leaves no cent behind, in no currency', asy
     [2, 33.33],
     [1, 33.34],
   ]) {
-    expect((await read(sale.id)).left.quantities).toEqual({ [sale.items[0].item_id]: quantity })
+    expect((await read(sale.id)).left.lines).toMatchObject([{ id: sale.items[0].id, quantity }])
     const items = [{ ...sale.items[0], quantity: 1 }]
     expect((await sell({ ...back, items })).currency_total).toBe(total)
   }

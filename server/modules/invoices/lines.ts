@@ -1,13 +1,14 @@
 import type { LeftOfSale } from '@contract/invoice-returns'
 import { commissionOn } from '@contract/item-pricing'
-import { costAtRate, invoiceLineFigures, totalFields } from '@contract/invoices'
+import { costAtRate, invoiceLineFigures, lowersPriceOnly, netPricesOf, totalFields } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { roundMoney, spreadMoney } from '@contract/money'
-import { exactSum, sumOf, valueCasts } from '@contract/values'
+import { exactSum, isTruthy, sumOf, valueCasts } from '@contract/values'
 import { and, desc, eq, lte, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf, type Line } from '../../core/lines'
+import { asId } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
 import { baseCurrency } from '../common/exchange-rates'
 import { items } from '../items/tables'
@@ -15,6 +16,7 @@ import { costOfLine } from '../sales'
 import { salesOrderItems } from '../sales/tables'
 import { isSale } from './sums'
 import { invoiceItems, invoices, type InvoiceRow } from './tables'
+import { tieLines } from './ties'
 
 export type InvoiceLine = Line<typeof invoiceItems>
 
@@ -25,6 +27,8 @@ const entries = { quantity: 3, currency_price: 10, currency_cost: 10, tax_value:
 
 /** Lines whose cost is taken from the catalog. */
 const uncosted = new WeakSet<object>()
+/** Lines of which nobody has said whether their goods come back. */
+const undecided = new WeakSet<object>()
 
 export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
   fields: [
@@ -44,7 +48,12 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
     }
     if (!(line.quantity > 0)) errors.quantity = 'above_zero'
     if (!line.name && !line.item_id) errors.item_id = 'required'
-    if (sent.currency_cost === undefined || sent.currency_cost === null) uncosted.add(line)
+    // What has lowered a price only has no cost of its own.
+    if ((sent.currency_cost ?? null) === null || line.is_price_only) uncosted.add(line)
+    if ((sent.goods_come_back ?? null) === null) undecided.add(line)
+    else line.is_price_only = !isTruthy(sent.goods_come_back)
+    // An unknown id is not refused: another line may have taken the place of that one since.
+    for (const name of ['order_line_id', 'sale_line_id'] as const) line[name] = asId(sent[name]) ?? line[name] ?? null
     // The cost must use the document's present exchange rate, not the one stored with the line.
     delete (line as Partial<InvoiceLine>).currency_rate
     return errors
@@ -65,33 +74,50 @@ const completeFromCatalog = async ({ db }: Context, lines: InvoiceLine[], rate: 
 }
 
 /**
- * A credit note that gives back less than the customer has paid for a piece lowers its price, and he keeps the goods. He
- * has paid what the invoice says to which the note belongs, or else his latest invoice with that item.
+ * What was paid for one piece of each item, in the company's currency: what the invoice says to which a note belongs, or
+ * else the customer's latest invoice with that item.
  */
-const findPriceOnly = async ({ db }: Context, note: InvoiceRow, lines: InvoiceLine[]) => {
-  const { type, reference_id, customer_id, invoice_date } = note
-  const ids = type === 'credit_note_invoice' ? lines.flatMap(line => line.item_id ?? []) : []
+export const lastPaid = async (
+  { db }: Context,
+  { reference_id, customer_id, invoice_date }: Pick<InvoiceRow, 'reference_id' | 'customer_id' | 'invoice_date'>,
+  ids: number[],
+) => {
   const sale = reference_id
     ? eq(invoices.id, reference_id)
     : and(eq(invoices.customer_id, customer_id ?? 0), lte(invoices.invoice_date, invoice_date))
+  const price = sql`${invoiceItems.net_amount} / ${invoiceItems.quantity}`.mapWith(Number)
   const sold = ids.length
     ? await db
         .selectDistinctOn([invoiceItems.item_id], {
           item_id: invoiceItems.item_id,
-          price: sql`${invoiceItems.amount} / ${invoiceItems.quantity}`.mapWith(Number),
+          price,
         })
         .from(invoiceItems)
         .innerJoin(invoices, and(eq(invoices.id, invoiceItems.invoice_id), isSale, sale))
         .where(among(invoiceItems.item_id, ids))
-        .orderBy(invoiceItems.item_id, desc(invoices.invoice_date), desc(invoices.id), invoiceItems.amount)
+        .orderBy(invoiceItems.item_id, desc(invoices.invoice_date), desc(invoices.id), price)
     : []
-  const paid = new Map(sold.map(({ item_id, price }) => [item_id, price]))
-  for (const line of lines) {
-    const given = invoiceLineFigures(line, note).amount / line.quantity
-    // Prices that were rounded differ by less than a hundredth.
-    line.is_price_only = given < 0.99 * (paid.get(line.item_id) ?? 0)
+  return new Map(sold.map(({ item_id, price }) => [item_id, price]))
+}
+
+/**
+ * Whether the goods of a credit note come back, where nobody has said so. A line that comes to as much as before stays as
+ * it was.
+ */
+const findPriceOnly = async (context: Context, note: InvoiceRow & { left?: LeftOfSale }, lines: InvoiceLine[]) => {
+  const isNote = note.type === 'credit_note_invoice'
+  const open = lines.filter(line => undecided.has(line))
+  const paid = await lastPaid(context, note, isNote ? open.flatMap(line => line.item_id ?? []) : [])
+  const prices = netPricesOf(lines, note)
+  lines.forEach((line, index) => {
+    const amount = valueCasts.number(invoiceLineFigures(line, note).currency_amount, 4)
+    const own = note.left?.lines.find(({ id }) => id === line.sale_line_id)
+    const most = own ? own.paid * note.currency_rate : (paid.get(line.item_id) ?? 0)
+    if (!isNote) line.is_price_only = false
+    else if (undecided.has(line) && !(line.id && amount === line.currency_amount))
+      line.is_price_only = lowersPriceOnly(prices[index] * note.currency_rate, most)
     if (line.is_price_only) line.currency_cost = 0
-  }
+  })
 }
 
 /**
@@ -111,7 +137,9 @@ const giveCommissions = async ({ db }: Context, invoice: InvoiceRow, lines: Invo
     : []
   for (const line of lines) {
     const item = earning.includes(line) && catalog.find(({ id }) => id === line.item_id)
-    const own = ordered.filter(({ item_id }) => item_id === line.item_id)
+    const own = ordered.filter(({ id, item_id }) =>
+      line.order_line_id ? id === line.order_line_id : item_id === line.item_id,
+    )
     Object.assign(line, { order_id: sales_order_id, commission: 0 })
     if (!item) continue
     const unit = commissionOn(
@@ -132,6 +160,7 @@ export const priceInvoice = async (
   const [base, rate] = [await baseCurrency(context), invoice.currency_rate]
   await completeFromCatalog(context, lines, rate)
   for (const line of lines) line.currency_cost = costAtRate(line, rate)
+  await tieLines(context, invoice, lines)
   await findPriceOnly(context, invoice, lines)
   const totals = totalFields(lines, invoice, amount => roundMoney(amount, base))
   const figures = lines.map(line => invoiceLineFigures(line, invoice))

@@ -29,6 +29,14 @@ export default defineProof({
         where sale.id = invoices.id or (sale.reference_id = invoices.id and not sale.is_draft and not sale.is_canceled)
         union all select ${modelClass.scheduledPayment}::text, id from scheduled_payments where invoice_id = invoices.id
         union all select ${modelClass.gfRevenue}::text, revenue_id from scheduled_payments where invoice_id = invoices.id))`),
+    'a line comes from a line of the order or invoice that its document names': none(sql`
+    select line.id from invoice_items line join invoices on invoices.id = line.invoice_id
+      left join sales_order_items ordered on ordered.id = line.order_line_id left join invoice_items sold on sold.id = line.sale_line_id
+    where ordered.order_id <> invoices.sales_order_id or sold.invoice_id <> invoices.reference_id`),
+    'no more of a line comes back than it has sold': none(sql`
+    select sold.id from invoice_items sold join invoice_items back on back.sale_line_id = sold.id
+      join invoices on invoices.id = back.invoice_id and type = 'bounce_invoice' and not is_draft and not is_canceled
+    where sold.item_id is not null group by sold.id having sum(back.quantity) > max(sold.quantity)`),
     'only published sales documents have a journal': none(sql`
     select id from journals where source_type = ${modelClass.invoice}
       and source_id not in (select id from invoices where ${isSale} or ${isReturned})`),

@@ -28,7 +28,7 @@ import {
 import { bankAccounts } from '../books/tables'
 import { customerBranches, customers, type ContactPhone } from '../customers/tables'
 import { items } from '../items/tables'
-import { salesOrders } from '../sales/tables'
+import { salesOrderItems, salesOrders } from '../sales/tables'
 import { warehouses } from '../stock/tables'
 import { members } from '../team/tables'
 
@@ -160,6 +160,10 @@ export const invoiceItems = table(
       ref(() => salesOrders, 'set null'),
       sql`(select sales_order_id from invoices where invoices.tenant_id = invoice_items.tenant_id and invoices.id = invoice_id)`,
     ),
+    /** The line of its order that it bills. */
+    order_line_id: ref(() => salesOrderItems, 'set null'),
+    /** Of a return or credit note: the line of its invoice that it takes back. */
+    sale_line_id: ref((): PgTable => invoiceItems, 'set null'),
     position: integer().notNull(),
     item_id: ref(() => items),
     name: text().notNull().default(''),
@@ -200,7 +204,10 @@ export const invoiceItems = table(
         where sale.tenant_id = invoice_items.tenant_id and sale.id = invoice_id and sale.type = 'invoices'
           and ordered.item_id = invoice_items.item_id), 0)`,
     ),
-    /** Of a credit note: it lowers the price of goods that the customer keeps, so it moves no goods and no cost. */
+    /**
+     * Of a credit note: it lowers the price of goods that the customer keeps, so it moves no goods and no cost. Whoever
+     * writes the note says so by `goods_come_back`.
+     */
     is_price_only: flag(),
     /** Of a maintenance contract's invoice: it charges use beyond the allowance, and not the price of the period. */
     is_excess: olderRows(

@@ -9,6 +9,14 @@ export const texts = defineTexts({
   ],
   discount_too_high: ['The discount is more than the amount', 'الخصم أكبر من المبلغ'],
   before_start: ['The period ends before it begins', 'تنتهي الفترة قبل أن تبدأ'],
+  order_drafted: [
+    'A draft invoice has been made for this order. Please cancel that first',
+    'توجد مسودة فاتورة لهذا الأمر. يرجى إلغاؤها أولًا',
+  ],
+  order_deleted: [
+    'The sales order of this draft has been deleted, so the draft can only be canceled',
+    'تم حذف أمر المبيعات الخاص بهذه المسودة، لذا لا يمكن إلا إلغاؤها',
+  ],
   unfit_reference: ['Only a published sales invoice can be returned', 'لا يمكن عمل مرتجع إلا لفاتورة مبيعات معتمدة'],
   as_invoice: [
     'A return keeps the customer and the currency of its invoice',

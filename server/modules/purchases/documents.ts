@@ -88,7 +88,8 @@ export const goodsOf = async (context: Context, kind: Kind, moves: StockSource['
   return {
     moves,
     party_id: document.supplier_id,
-    lines: lines.map(({ item_id, quantity, unit_cost, worth, expires_at }) => ({
+    lines: lines.map(({ id, item_id, quantity, unit_cost, worth, expires_at }) => ({
+      id,
       item_id,
       quantity,
       expires_at,

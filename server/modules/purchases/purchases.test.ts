@@ -49,6 +49,17 @@ test('the server works out an invoice itself, and books it only while it is publ
   expect(await trialBalance(here)).toEqual({})
 })
 
+test('an item that was ordered at two prices is worth both, in however many notes it comes', async () => {
+  const { here, send, document, line, receive } = await purchasing()
+  const order = await send(orders, document([line(10, 10), line(10, 30)]))
+  const received = async (quantity: number) => {
+    await receive(quantity, order)
+    return (await trialBalance(here)).inventory
+  }
+  expect([await received(5), await received(10), await received(5)]).toEqual([50, 250, 400])
+  await expectSoundBooks(here)
+})
+
 test('what cannot be right is refused at its field', async () => {
   const { owner, document, line } = await purchasing()
   const cases: [field: string, change: object][] = [

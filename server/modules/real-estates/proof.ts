@@ -54,6 +54,25 @@ export default defineProof({
         ({ subscription_id: id }) => send('put', 'unitTerms', [id], term()),
         order => order.subscription_id,
       ),
+      // Flats are billed under another name, and come back by return or credit note.
+      on('orders', ({ id: sales_order_id, customer_id: invoiceable_id, currency, currency_rate, items, ...order }) =>
+        send('post', 'invoices', [], {
+          sales_order_id,
+          invoiceable_id,
+          currency,
+          currency_rate,
+          tax_type: order.tax_type,
+          is_draft: false,
+          items: items.map(({ id: order_line_id, name, item_id, quantity, currency_price, tax_value }: any) => ({
+            order_line_id,
+            name: item_id ? name : `${name} with garden`,
+            item_id,
+            quantity,
+            currency_price,
+            tax_value,
+          })),
+        }),
+      ),
       on('unitTerms', ({ id }) => send('delete', 'unitTerms', [id])),
       on('units', ({ id }) => send('delete', 'units', [id])),
       on('units', ({ id }) => send('put', 'units', [id, 'stock'], { value: pick([0, 1, 2]) })),

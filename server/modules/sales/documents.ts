@@ -9,7 +9,7 @@ import { approvals } from '../approvals/tables'
 import { holdBooks } from '../books'
 import { customers } from '../customers/tables'
 import { definePayable } from '../payments'
-import { defineStockSource } from '../stock'
+import { defineStockSource, loadSource, type StockSource } from '../stock'
 import { defineChainedDocument } from './chains'
 import { orderLines } from './lines'
 import { orderRecord } from './record'
@@ -105,7 +105,13 @@ defineStockSource(modelClass.salesOrder, async (context, id) => {
   const order = await findOrder(context, id)
   if (!order) return
   const invoice = invoiceOf(order)
-  const lines = await orderLines.stored(context, id)
+  const ordered = await orderLines.stored(context, id)
+  // An invoiced order has sold what its invoice says, unless that names no goods but only an amount.
+  const billed: (StockSource['lines'][0] & { order_line_id?: number | null })[] =
+    (invoice && (await loadSource(context, invoice))?.lines) || []
+  const lines = billed.some(({ item_id }) => item_id)
+    ? billed.map(({ order_line_id, ...line }) => ({ ...line, id: order_line_id }))
+    : ordered
   return { moves: 'delivery_note', party_id: order.customer_id, lines, along: invoice ? [invoice] : [] }
 })
 

@@ -20,7 +20,7 @@ import { namedRecords } from '../common/tables'
 import { byCustomerPhone, faultOfCustomer } from '../customers'
 import { attachFiles } from '../files/record'
 import { syncPayable } from '../payments'
-import { movedFor } from '../stock'
+import { keptOf, movedFor } from '../stock'
 import { ordersForCallOf, visibleOrders } from './access'
 import './agreed'
 import { followPaymentType } from './cash'
@@ -59,7 +59,8 @@ const originOf = (context: Context, saleable: Awaited<ReturnType<typeof saleable
 }
 
 const checkDelivered = async (context: Context, order: OrderRow, before: OrderRow, lines: OrderLine[]) => {
-  for (const [item_id, moved] of await movedFor(context, [orderReference(order.id)])) {
+  const document = orderReference(order.id)
+  for (const [item_id, moved] of await keptOf(context, document, await movedFor(context, [document]))) {
     const sold = sumOf(
       lines.filter(line => line.item_id === item_id),
       'quantity',

@@ -15,9 +15,11 @@ export {
   type StockLine,
   type StockMove,
 } from './notes'
+export { keptOf } from './limits'
 export { onRevalued } from './replay'
 export {
   defineStockSource,
+  loadSource,
   movedFor,
   movedForEach,
   notesOf,

@@ -7,7 +7,7 @@ import { kinds } from './kinds'
 import { stockLevels } from './levels'
 import { namesOf, refusal } from './replay'
 import { notBackYet } from './returned'
-import { movedFor, type StockSource } from './sources'
+import { loadSource, movedFor, type StockSource } from './sources'
 import { stockLines, stockTransactions, type Note } from './tables'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
@@ -17,25 +17,34 @@ type Moved = Pick<StockSource['lines'][0], 'item_id' | 'quantity'>
 export const quantityOf = (lines: Moved[], item_id: number) =>
   lines.reduce((sum, line) => sum + (line.item_id === item_id ? thousandths(line.quantity) : 0), 0)
 
-const leftOf = (source: StockSource, moved: Map<number, number>, item_id: number) =>
-  quantityOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
+interface Moving {
+  id?: number
+  /** What it has moved already. */
+  gone: Moved[]
+}
 
 /**
- * How much a note can move of the items of its document that were returned. They are not delivered again, but what the note
- * itself has moved already, `gone`, may stay.
+ * How much a note of a document can move of each item, in thousandths: no more than the document contains and other notes
+ * have left. Goods go once and come back once, whichever paper says so. But what the note itself has moved already may
+ * stay while somebody has it, or has given it back.
  */
-export const mostOfReturned = async (
-  context: Context,
-  document: Reference,
-  source: StockSource,
-  moved: Map<number, number>,
-  gone: Moved[],
-) => {
-  const unwanted = await notBackYet(context, document, source)
+export const mostOf = async (context: Context, document: Reference, source: StockSource, { id = 0, gone }: Moving) => {
+  const moved = await movedFor(context, [document, ...(source.along ?? [])], ne(stockTransactions.id, id))
+  const [sold] = source.undoes ?? []
+  const sale = sold ? await loadSource(context, sold) : source
+  const knowsReturns = sold ? sale?.returned : source.moves === 'delivery_note'
+  const unmoved = sale && knowsReturns ? await notBackYet(context, sold ?? document, sale, id) : undefined
+  const ids = [...source.lines, ...gone].flatMap(({ item_id }) => item_id ?? [])
   return new Map(
-    [...unwanted].map(([item_id, quantity]) => {
-      const left = leftOf(source, moved, item_id)
-      return [item_id, Math.max(0, left - quantity, Math.min(left, quantityOf(gone, item_id)))]
+    ids.map(item_id => {
+      const left = quantityOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
+      const [unwanted, stays] = [unmoved?.get(item_id) ?? 0, quantityOf(gone, item_id)]
+      const most = !unmoved
+        ? left
+        : sold
+          ? Math.min(left, Math.max(unwanted, stays))
+          : Math.max(left - Math.max(0, unwanted), Math.min(left - Math.min(0, unwanted), stays))
+      return [item_id, Math.max(0, most)]
     }),
   )
 }
@@ -45,18 +54,29 @@ export const keepWithinSource = async (
   context: Context,
   document: Reference,
   source: StockSource,
-  note: { id: number; lines: Moved[]; gone: Moved[] },
+  note: Moving & { lines: Moved[] },
 ) => {
-  const moved = await movedFor(context, [document, ...(source.along ?? [])], ne(stockTransactions.id, note.id))
-  const most = await mostOfReturned(context, document, source, moved, note.gone)
+  const most = await mostOf(context, document, source, note)
   for (const item_id of new Set(note.lines.map(line => line.item_id!))) {
-    const open = most.get(item_id) ?? Math.max(0, leftOf(source, moved, item_id))
+    const open = most.get(item_id) ?? 0
     if (quantityOf(note.lines, item_id) > open)
       throw refusal(open ? texts.more_than_open : texts.none_open, {
         ...(await namesOf(context, item_id)),
         open: open / unit,
       })
   }
+}
+
+/**
+ * How much of each item a document must still contain, where `moved` is what its notes have moved. What came back without
+ * a paper can be taken off the document.
+ */
+export const keptOf = async (context: Context, document: Reference, moved: Map<number, number>) => {
+  const source = moved.size ? await loadSource(context, document) : undefined
+  const unmoved = source && (await notBackYet(context, document, source))
+  return new Map(
+    [...moved].map(([item_id, quantity]) => [item_id, quantity + Math.min(0, unmoved?.get(item_id) ?? 0) / unit]),
+  )
 }
 
 /**

@@ -14,9 +14,9 @@ import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { suppliers } from '../suppliers/tables'
 import { kinds } from './kinds'
-import { canReturn, keepHeldStock, keepReturnsWithin, keepWithinSource, mostOfReturned, quantityOf } from './limits'
+import { canReturn, keepHeldStock, keepReturnsWithin, keepWithinSource, mostOf, quantityOf } from './limits'
 import { refusal, replay, tellRevalued } from './replay'
-import { loadSource, movedFor, notesOf, processedQuantities, type StockSource } from './sources'
+import { loadSource, notesOf, openOf, takeOpen, type StockSource } from './sources'
 import {
   stockLines,
   stockTransactions,
@@ -26,12 +26,14 @@ import {
   type Note,
   type NoteLine,
 } from './tables'
-import { asTheyLeft, deliveriesOf, goodsGone, quantitiesOf } from './returned'
+import { asTheyLeft, deliveriesOf, returnable } from './returned'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
 
 export interface StockLine {
   item_id: number
+  /** The line of its document that it moves. */
+  source_line_id?: number | null
   quantity: number
   /**
    * The cost of one unit in the company's currency. The default is the stored cost, then the document's, then the
@@ -156,6 +158,27 @@ const knownWorth = (
   return worth !== null && stands ? (worth * quantity) / known!.quantity : null
 }
 
+/**
+ * What a document says of goods that its other notes have left open. Of two lines with one item, each note gets what it
+ * moves, so together they are worth what the document says.
+ */
+const documentedAs = (lines: StockSource['lines'], open: number[], line: StockLine) => {
+  const parts = takeOpen(lines, open, line).map(({ at, taken }) => ({ ...lines[at], taken }))
+  const [first, second] = parts
+  if (!second) return first
+  const perUnit = (of: (part: StockSource['lines'][0]) => number) => {
+    const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0)
+    return sum(parts.map(part => of(part) * part.taken)) / sum(parts.map(({ taken }) => taken))
+  }
+  return {
+    id: null,
+    quantity: 1,
+    cost: first.cost === undefined ? undefined : perUnit(({ cost = 0 }) => cost),
+    price: first.price === undefined ? undefined : perUnit(({ price = 0 }) => price),
+    worth: first.worth === undefined ? undefined : perUnit(({ worth = 0, quantity }) => worth / quantity),
+  }
+}
+
 /** Checks and completes the requested lines. */
 const completeLines = async (
   context: Context,
@@ -192,23 +215,23 @@ const completeLines = async (
   const given: (StockLine & { origin_id?: number })[] = deliveries
     ? await asTheyLeft(context, note, deliveries, sent)
     : sent
+  const open = source ? await openOf(context, referenceOf(note)!, source, note.id) : []
   const seen = new Map<number, number>()
   return given.map(line => {
     const { item_id } = line
     const item = catalogue.get(item_id)!
-    // If an item appears twice, its second line takes its values from the second stored line, or from the second line
-    // of the document.
+    // If an item appears twice, its second line takes its values from the second stored line.
     const turn = seen.get(item_id) ?? 0
     seen.set(item_id, turn + 1)
-    const twin = <L extends { item_id: number | null }>(lines: L[] = []) => {
-      const same = lines.filter(other => other.item_id === item_id)
-      return same.at(turn) ?? same.at(-1)
-    }
-    const [before, documented] = [twin(stored), twin(source?.lines)]
+    const same = stored.filter(other => other.item_id === item_id)
+    const before = same.at(turn) ?? same.at(-1)
+    const source_line_id = line.source_line_id ?? before?.source_line_id
+    const documented = source && documentedAs(source.lines, open, { ...line, source_line_id })
     const worth = line.worth ?? knownWorth(line, before ?? documented, documented?.cost)
     return {
       transaction_id: note.id,
       item_id,
+      source_line_id: source_line_id ?? documented?.id ?? null,
       quantity: thousandths(line.quantity) / unit,
       price: documented?.price ?? before?.price ?? item.price,
       cost: worth !== null ? worth / line.quantity : (line.cost ?? before?.cost ?? documented?.cost ?? item.cost),
@@ -475,38 +498,28 @@ export const moveWhatIsOpen = async (
 ) => {
   await holdBooks(context)
   const [source, existing] = [await loadSource(context, document), await automaticNoteOf(context, document)]
-  const documented = source?.lines ?? []
-  const goods = await goodsIn(context, documented)
-  const moved = await movedFor(
-    context,
-    [document, ...(source?.along ?? [])],
-    existing && ne(stockTransactions.id, existing.id),
-  )
-  const done = processedQuantities(documented, moved)
+  const goods = await goodsIn(context, source?.lines ?? [])
+  if (!source || !goods.length) return cancelAutomaticNote(context, document)
+  const gone = goneWith(existing && (await storedNote(context, existing.id)))
+  const most = await mostOf(context, document, source, { id: existing?.id, gone })
+  const open = await openOf(context, document, source, existing?.id)
   const date = how.date ?? existing?.date ?? now(context)
-  const back = { id: existing?.id ?? 0, day: dayOf(context, date, existing) }
-  const deliveries = source && deliveriesOf(source.moves, null, source)
-  const most = deliveries
-    ? quantitiesOf(await goodsGone(context, deliveries, back))
-    : source
-      ? await mostOfReturned(
-          context,
-          document,
-          source,
-          moved,
-          goneWith(existing && (await storedNote(context, existing.id))),
-        )
-      : new Map<number, number>()
-  const lines = documented.flatMap(({ item_id, quantity, cost, worth, expires_at }, index) => {
+  const deliveries = deliveriesOf(source.moves, null, source)
+  const back = { id: existing?.id ?? 0, date, day: dayOf(context, date, existing) }
+  const onDay = deliveries ? await returnable(context, source, deliveries, back, most) : undefined
+  const lines = source.lines.flatMap(({ id, item_id, quantity, cost, worth, expires_at }, index) => {
     if (!goods.some(({ id }) => id === item_id)) return []
-    const limit = most.get(item_id!) ?? (deliveries ? 0 : Infinity)
-    const open = Math.min(thousandths(quantity) - thousandths(done[index]), limit)
-    most.set(item_id!, limit - open)
-    if (open <= 0) return []
-    const part = open / unit
-    return [{ item_id: item_id!, quantity: part, cost, worth: worth && (worth * part) / quantity, expires_at }]
+    const limit = most.get(item_id!)!
+    const part = Math.min(open[index], limit) / unit
+    most.set(item_id!, limit - part * unit)
+    const value = worth && (worth * part) / quantity
+    return part > 0 ? [{ item_id: item_id!, source_line_id: id, quantity: part, cost, worth: value, expires_at }] : []
   })
-  if (!source || !lines.length) return cancelAutomaticNote(context, document)
+  // What has come back stays delivered, also when it is taken off the document.
+  const kept = [...most].flatMap(([item_id, rest]) =>
+    rest > 0 && gone.some(line => line.item_id === item_id) ? [{ item_id, quantity: rest / unit }] : [],
+  )
+  if (!lines.length && !kept.length) return cancelAutomaticNote(context, document)
   const note = {
     id: existing?.id,
     type: source.moves,
@@ -514,5 +527,5 @@ export const moveWhatIsOpen = async (
     reference: document,
     automatic: true,
   }
-  return moveStock(context, { ...note, ...how, lines })
+  return moveStock(context, { ...note, ...how, ...onDay, lines: [...lines, ...kept] })
 }

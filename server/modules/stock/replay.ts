@@ -25,6 +25,7 @@ import {
   unit,
   valueAt,
   type ItemStock,
+  type Lot,
   type Movement,
   type Worth,
 } from './valuation'
@@ -145,11 +146,16 @@ const storedDeliveries = async ({ db }: Context, steps: Step[], start: SQL, curr
 }
 
 /** Applies one line to its item's stock. The movements in the note's own warehouse come first. */
-const move = (stock: ItemStock, { note, line }: Step, currency: string, delivered?: Delivered): Movement[] => {
+const move = (
+  stock: ItemStock,
+  { note, line }: Step,
+  currency: string,
+  { delivered, former }: { delivered?: Delivered; former?: Lot[] },
+): Movement[] => {
   const { warehouse_id, target_warehouse_id } = note
   const goods = { quantity: thousandths(line.quantity), expires_at: line.expires_at, serials: line.serial_numbers }
   if (isOutgoing(note.type)) {
-    const left = issue(stock, warehouse_id, goods)
+    const left = issue(stock, warehouse_id, goods, former)
     const arrived = target_warehouse_id ? left.map(part => receive(stock, arriving(part, target_warehouse_id))) : []
     return [...left, ...arrived]
   }
@@ -245,7 +251,7 @@ export const tellRevalued = async (context: Context, notes: Note[]) => {
 /**
  * Works out again everything that has happened to these items since this position: movements, values, averages and
  * journals. So after a note was back-dated, edited or canceled, the result is the same as if it had always been like
- * that.
+ * that. Only the pieces that have left stay the same, because they have come into other hands.
  */
 export const replay = async (context: Context, changed: Note, itemIds: number[], from: Place) => {
   const { db } = context
@@ -253,7 +259,7 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
   const major = (value: number) => roundMoney(value / 10 ** decimalsOf(currency), currency)
   const start = sql`(${from.day}::date, ${from.id}::int)`
 
-  await db
+  const undone = await db
     .delete(stockMovements)
     .where(
       and(
@@ -261,6 +267,13 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
         sql`(${stockMovements.day}, ${stockMovements.transaction_id}) >= ${start}`,
       ),
     )
+    .returning()
+  const picked = new Map<string, Lot[]>()
+  for (const { transaction_id, item_id, quantity, expires_at, serial_numbers: serials } of undone) {
+    if (quantity > 0) continue
+    const lots = picked.get(keyOf(transaction_id, item_id)) ?? []
+    picked.set(keyOf(transaction_id, item_id), [...lots, { quantity: -thousandths(quantity), expires_at, serials }])
+  }
   const steps: Step[] = await db
     .select({ note: stockTransactions, line: stockLines })
     .from(stockTransactions)
@@ -284,7 +297,8 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
     const origin = deliveries.get(keyOf(line.origin_id, line.item_id))
     let moved: Movement[]
     try {
-      moved = move(stocks.get(line.item_id)!, step, currency, origin)
+      const former = picked.get(keyOf(note.id, line.item_id))
+      moved = move(stocks.get(line.item_id)!, step, currency, { delivered: origin, former })
     } catch (error) {
       throw error instanceof StockFault ? await explained(context, error, step) : error
     }

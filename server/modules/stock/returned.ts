@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, lte, ne, or, sum, type SQL } from 'drizzle-orm'
+import { and, desc, eq, gt, inArray, lte, ne, or, sum, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Reference } from '../books'
@@ -103,36 +103,76 @@ export const goodsGone = async ({ db }: Context, deliveries: SQL | undefined, ba
 }
 
 /** How much of each item is gone, in thousandths. */
-export const quantitiesOf = (gone: Gone[]) => {
+const quantitiesOf = (gone: Gone[]) => {
   const sums = new Map<number, number>()
   for (const { item_id, quantity } of gone) sums.set(item_id, (sums.get(item_id) ?? 0) + quantity)
   return sums
 }
 
 /**
- * How much of each item a customer has given back on paper only, in thousandths. Either it has never left, or he still
- * has it. He gets no more of it in the meantime.
+ * Lowers `most` to what can come back of these deliveries. A paper may be dated before its goods have left. They come back
+ * on the day on which they left, then, and only what the customer has beyond his purchase. Returns that day.
  */
-export const notBackYet = async (context: Context, document: Reference, source: StockSource) => {
+export const returnable = async (
+  context: Context,
+  source: StockSource,
+  deliveries: SQL,
+  back: Pick<Note, 'id' | 'day' | 'date'>,
+  most: Map<number, number>,
+) => {
+  const lower = (gone: Map<number, number>) => {
+    for (const [item_id, quantity] of most) most.set(item_id, Math.min(quantity, Math.max(0, gone.get(item_id) ?? 0)))
+  }
+  const gone = quantitiesOf(await goodsGone(context, deliveries, back))
+  const isShort = [...most].some(([item_id, quantity]) => quantity > (gone.get(item_id) ?? 0))
+  const { day, date, id, type, state } = stockTransactions
+  const [last] = !isShort
+    ? []
+    : await context.db
+        .select({ day, date })
+        .from(stockTransactions)
+        .where(and(deliveries, eq(type, 'delivery_note'), eq(state, 'completed'), gt(day, back.day)))
+        .orderBy(desc(day), desc(id))
+        .limit(1)
+  if (last) {
+    const later = quantitiesOf(await goodsGone(context, deliveries, { ...back, ...last }))
+    const sale = await loadSource(context, source.undoes![0])
+    for (const { item_id, quantity } of sale?.lines ?? [])
+      if (item_id) later.set(item_id, (later.get(item_id) ?? 0) - thousandths(quantity))
+    for (const { item_id, quantity } of sale?.returned ?? [])
+      if (item_id) later.set(item_id, (later.get(item_id) ?? 0) + thousandths(quantity))
+    if ([...most].some(([item_id, quantity]) => quantity && (later.get(item_id) ?? 0) > (gone.get(item_id) ?? 0))) {
+      lower(later)
+      return last
+    }
+  }
+  lower(gone)
+  return { day: back.day, date: back.date }
+}
+
+/**
+ * How much more of each item a customer has given back on paper than by notes, in thousandths. Either it has never left, or
+ * he still has it. Below zero, it has come back without a paper. The goods of this note do not count.
+ */
+export const notBackYet = async (context: Context, sale: Reference, source: StockSource, note = 0) => {
   const { db } = context
   const along = await Promise.all((source.along ?? []).map(one => loadSource(context, one)))
   const open = new Map<number, number>()
-  for (const { item_id, quantity } of [source, ...along].flatMap(one => one?.returned ?? []))
-    if (item_id) open.set(item_id, (open.get(item_id) ?? 0) + thousandths(quantity))
-  if (!open.size) return open
+  const add = (item_id: number | null, quantity: number) =>
+    item_id && open.set(item_id, (open.get(item_id) ?? 0) + thousandths(quantity))
+  for (const { item_id, quantity } of [source, ...along].flatMap(one => one?.returned ?? [])) add(item_id, quantity)
   const { id, state } = stockTransactions
   const deliveries = db
     .select({ id })
     .from(stockTransactions)
-    .where(or(...[document, ...(source.along ?? [])].map(notesOf)))
+    .where(or(...[sale, ...(source.along ?? [])].map(notesOf)))
   const back = await db
     .select({ item_id: stockLines.item_id, quantity: sum(stockLines.quantity).mapWith(Number) })
     .from(stockLines)
     .innerJoin(stockTransactions, eq(id, stockLines.transaction_id))
-    .where(and(inArray(stockLines.origin_id, deliveries), ne(state, 'canceled')))
+    .where(and(inArray(stockLines.origin_id, deliveries), ne(state, 'canceled'), ne(id, note)))
     .groupBy(stockLines.item_id)
-  for (const { item_id, quantity } of back)
-    open.set(item_id, Math.max(0, (open.get(item_id) ?? 0) - thousandths(quantity)))
+  for (const { item_id, quantity } of back) add(item_id, -quantity)
   return open
 }
 

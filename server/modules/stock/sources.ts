@@ -8,6 +8,7 @@ import { stockLines, stockTransactions } from './tables'
 import { thousandths, unit } from './valuation'
 
 interface SourceLine {
+  id?: number | null
   item_id: number | null
   quantity: number
   cost?: number
@@ -103,6 +104,56 @@ export const movedForEach = async ({ db }: Context, documents: Reference[][]) =>
     for (const { item_id, quantity } of lines) sums.set(item_id, (sums.get(item_id) ?? 0) + quantity)
     return sums
   })
+}
+
+type SourceGoods = Pick<SourceLine, 'id' | 'item_id' | 'quantity'>
+
+/**
+ * Takes goods from the lines of a document, in thousandths: first from the line that they name, and then from the others
+ * with that item, in their order. `open` is what each line has left.
+ */
+export const takeOpen = (
+  lines: SourceGoods[],
+  open: number[],
+  { item_id, quantity, source_line_id }: { item_id: number; quantity: number; source_line_id?: number | null },
+) => {
+  const same = lines.flatMap((line, at) => (line.item_id === item_id ? at : []))
+  const named = same.filter(at => source_line_id && lines[at].id === source_line_id)
+  let wanted = thousandths(quantity)
+  return [...new Set([...named, ...same])].flatMap(at => {
+    const taken = Math.min(wanted, open[at])
+    open[at] -= taken
+    wanted -= taken
+    return taken > 0 ? [{ at, taken }] : []
+  })
+}
+
+/** What each line of a document has left to move besides this note, in thousandths. */
+export const openOf = async (context: Context, document: Reference, source: StockSource, note = 0) => {
+  const { id, reference_type, reference_id, sales_order_id } = stockTransactions
+  const moved = await context.db
+    .select({
+      item_id: stockLines.item_id,
+      quantity: stockLines.quantity,
+      source_line_id: stockLines.source_line_id,
+      reference_type,
+      reference_id,
+      sales_order_id,
+    })
+    .from(stockLines)
+    .innerJoin(stockTransactions, eq(id, stockLines.transaction_id))
+    .where(and(or(...[document, ...(source.along ?? [])].map(notesOf)), ne(id, note)))
+    .orderBy(stockLines.id)
+  // Notes of other documents name the lines of those.
+  const isOwn = (row: (typeof moved)[0]) =>
+    document.type === modelClass.salesOrder
+      ? row.sales_order_id === document.id
+      : row.reference_type === document.type && row.reference_id === document.id
+  const named = moved.filter(row => row.source_line_id && isOwn(row))
+  const open = source.lines.map(({ quantity }) => thousandths(quantity))
+  for (const row of named) takeOpen(source.lines, open, row)
+  for (const row of moved) if (!named.includes(row)) takeOpen(source.lines, open, { ...row, source_line_id: null })
+  return open
 }
 
 /** How much of each line of a document is done. If an item has several lines, they are filled in their order. */

@@ -83,6 +83,27 @@ test('a back-dated, recosted or canceled receipt revalues what has left since, a
   expect(await rows(sql`select avg_cost from items`)).toEqual([{ avg_cost: 157.1429 }])
 })
 
+test('what has left once stays what has left, also when an older receipt is entered later', async () => {
+  const { note, rows } = await store()
+  const lots = async () =>
+    (await rows(sql`select expires_at::text, stock from ${stockLots()} lots order by 1`)).map(Object.values)
+  await note('receiving_note', 5, { quantity: 5, expires_at: '2026-12-31' })
+  const dated = await note('delivery_note', 10, { quantity: 3 })
+  await note('refund_note', 12, { quantity: 3 }, { related_id: dated.id })
+  await note('receiving_note', 1, { quantity: 5, expires_at: '2026-06-30' })
+  expect(await lots()).toEqual([
+    ['2026-06-30', 5],
+    ['2026-12-31', 5],
+  ])
+
+  const other = await store()
+  await other.note('receiving_note', 5, { quantity: 1, serial_numbers: ['B'] })
+  const numbered = await other.note('delivery_note', 10, { quantity: 1 })
+  await other.note('refund_note', 12, { quantity: 1 }, { related_id: numbered.id })
+  await other.note('receiving_note', 1, { quantity: 1, serial_numbers: ['A'] })
+  expect((await other.levels())[0][0]).toBe(2)
+})
+
 test('the last unit takes what is left of the value, and the average outlives the stock', async () => {
   const { note, rows, levels } = await store()
   await note('opening_stock', 1, { quantity: 3, cost: 3.3333 })

@@ -81,6 +81,8 @@ export const stockLines = table(
   {
     transaction_id: ref(() => stockTransactions, 'cascade').notNull(),
     item_id: ref(() => items).notNull(),
+    /** The line of the document from which the note was created. */
+    source_line_id: integer(),
     quantity: quantity().notNull(),
     price: money().notNull(),
     /**

@@ -128,13 +128,58 @@ export const pickAny = (lots: Lot[], quantity: number): Lot[] => {
   return picked
 }
 
-/** Takes goods from a shelf at their average cost. The last unit takes the whole remaining value. */
-export const issue = (stock: ItemStock, warehouse_id: number, wanted: Wanted): Movement[] => {
+/** Takes the same goods as before, as far as they are still there, and others for the rest. */
+const pickAgain = (lots: Lot[], quantity: number, former: Lot[]): Lot[] => {
+  const anew = pickAny(lots, quantity)
+  if (!former.length) return anew
+  let open = quantity
+  const again = lots.map(lot => {
+    const own = former.filter(({ expires_at }) => expires_at === lot.expires_at)
+    const serials = own
+      .flatMap(part => part.serials)
+      .filter(serial => lot.serials.includes(serial))
+      .slice(0, Math.floor(open / unit))
+    const unnumbered = Math.min(
+      sum(own.map(part => part.quantity - part.serials.length * unit)),
+      lot.quantity - lot.serials.length * unit,
+      open - serials.length * unit,
+    )
+    const taken = serials.length * unit + Math.max(0, unnumbered)
+    open -= taken
+    return { ...lot, serials, quantity: taken }
+  })
+  if (!open) return again
+  const others = lots.map((lot, at) => ({
+    ...lot,
+    quantity: lot.quantity - again[at].quantity,
+    serials: lot.serials.filter(serial => !again[at].serials.includes(serial)),
+  }))
+  try {
+    return pickAny(others, open).map((part, at) => ({
+      ...part,
+      quantity: part.quantity + again[at].quantity,
+      serials: [...again[at].serials, ...part.serials],
+    }))
+  } catch {
+    // Only half a piece with a serial number would be left.
+    return anew
+  }
+}
+
+/**
+ * Takes goods from a shelf at their average cost. The last unit takes the whole remaining value. `former` is what was taken
+ * when this was last worked out: somebody has it in his hands by now.
+ */
+export const issue = (stock: ItemStock, warehouse_id: number, wanted: Wanted, former: Lot[] = []): Movement[] => {
   const shelf = shelfOf(stock, warehouse_id)
   const lots = shelf.lots.toSorted(earliestFirst)
   const picked = wanted.serials.length
     ? pickNumbered(lots, wanted.serials)
-    : pickAny(wanted.expires_at ? lots.filter(lot => lot.expires_at === wanted.expires_at) : lots, wanted.quantity)
+    : pickAgain(
+        wanted.expires_at ? lots.filter(lot => lot.expires_at === wanted.expires_at) : lots,
+        wanted.quantity,
+        former,
+      )
 
   return picked
     .filter(part => part.quantity)

@@ -4,7 +4,7 @@ import { defineApp } from '../../core/app-module'
 import importOpeningStock from './import'
 import * as historyReports from './reports/history'
 import * as stockReports from './reports/stock'
-import requests from './requests'
+import requests, { reopenRequests } from './requests'
 import { sample } from './seed'
 import shelves from './shelves'
 import transactions from './transactions'
@@ -24,6 +24,7 @@ export default defineApp({
     ...requests,
     ...Object.values({ ...stockReports, ...historyReports }),
   ],
+  needs: { 'requests without transfer': reopenRequests },
   sample,
   fieldNames: {
     warehouse_id: ['Warehouse', 'المخزن'],

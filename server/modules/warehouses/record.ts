@@ -88,7 +88,8 @@ const linesOfNotes = async (context: Context, notes: Note[]) => {
     const bounced = processedQuantities(own, returns[place])
     const shown = (cost: number) => (seesCosts(context, note) ? cost : null)
     return own.map(({ item, ...line }, at) => {
-      const { id, transaction_id, quantity, serial_numbers, expires_at, section_id, section, level } = line
+      const { id, transaction_id, source_line_id, quantity, serial_numbers, expires_at, section_id, section, level } =
+        line
       return {
         ...item,
         cost: shown(item.cost),
@@ -96,6 +97,7 @@ const linesOfNotes = async (context: Context, notes: Note[]) => {
         transaction: {
           id,
           transaction_id,
+          source_line_id,
           quantity,
           serial_numbers,
           expires_at,

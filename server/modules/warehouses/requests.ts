@@ -1,8 +1,9 @@
 import { isTruthy } from '@contract/values'
-import { eq, or } from 'drizzle-orm'
+import { and, eq, isNull, or } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { put } from '../../core/endpoint'
+import { onEventOf } from '../../core/events'
 import { linesOf } from '../../core/lines'
 import { one, outside, record, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
@@ -10,7 +11,7 @@ import { during, enteredBy, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
 import { holdBooks } from '../books'
 import { shortItem } from '../items'
-import { warehouses } from '../stock/tables'
+import { stockTransactions, warehouses } from '../stock/tables'
 import { texts as stockTexts } from '../stock'
 import { shortMember } from '../team/members'
 import { base, isWarehouse, mustWorkIn, permittedIn, worksIn } from './access'
@@ -84,6 +85,21 @@ const requests = resource(path, requestRecord, {
     await context.db.delete(stockRequests).where(eq(stockRequests.id, request.id))
   },
 })
+
+// Goods whose transfer is taken back are wanted again.
+onEventOf(stockTransactions, async (context, { record: { id, state } }) => {
+  if (state !== 'canceled') return
+  const sent = await context.db.select().from(stockRequests).where(eq(stockRequests.transaction_id, id))
+  for (const request of sent)
+    await updateRow(context, requestRecord, request, { status: 'pending', transaction_id: null })
+})
+
+/** For requests whose transfer was deleted in an older version. */
+export const reopenRequests = ({ db }: Context) =>
+  db
+    .update(stockRequests)
+    .set({ status: 'pending' })
+    .where(and(eq(stockRequests.status, 'completed'), isNull(stockRequests.transaction_id)))
 
 /** Sends the goods by a transfer. The caller counts as its author. */
 const complete = async (context: Context) => {

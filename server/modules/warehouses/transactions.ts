@@ -121,7 +121,7 @@ const changeable = async (context: Context) => {
 }
 
 const sentLines = linesOf(stockLines, 'transaction_id', {
-  fields: ['item_id', 'quantity', 'serial_numbers', 'expires_at', 'section_id', 'level'],
+  fields: ['item_id', 'source_line_id', 'quantity', 'serial_numbers', 'expires_at', 'section_id', 'level'],
   required: true,
   check(_, line, { custom_cost }) {
     line.serial_numbers = line.serial_numbers.map(serial => String(serial).trim()).filter(Boolean)

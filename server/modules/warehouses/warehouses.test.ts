@@ -211,6 +211,11 @@ test('a request needs the permission of its source, and is completed once, by a 
   const twice = await Promise.all([serving.put(`${path}/complete`), serving.put(`${path}/complete`)])
   expect(twice.map(({ status }) => status).sort()).toEqual([200, 409])
   expect([await stocks(), (await asking.put(path, request(1))).status]).toEqual([[3, 2], 409])
+  // Without its transfer it is open again.
+  const { transaction_id } = (await serving.get(path)).body.data
+  await made(serving.delete(`${notes}/${transaction_id}`))
+  expect((await serving.get(path)).body.data).toMatchObject({ status: 'pending', transaction_id: null })
+  await made(serving.put(`${path}/complete`))
 })
 
 test('opening stock comes from a spreadsheet whole or not at all, and is found by its serial numbers', async () => {

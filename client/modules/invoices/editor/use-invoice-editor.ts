@@ -1,4 +1,11 @@
-import { costAtRate, issuerSettings, noteTypeOf, type InvoiceType } from '@contract/invoices'
+import {
+  costAtRate,
+  issuerSettings,
+  lowersPriceOnly,
+  netPricesOf,
+  noteTypeOf,
+  type InvoiceType,
+} from '@contract/invoices'
 import { takesTheRest } from '@contract/invoice-returns'
 import { numberOrZero, safeJsonParse } from '@contract/values'
 import { email, required } from '@vuelidate/validators'
@@ -6,13 +13,21 @@ import { computed, reactive, ref, watch } from 'vue'
 import { useRecordForm } from '@/components/form/use-record-form'
 import type { AnyRecord, Id } from '@/core/crud'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
-import type { Answer } from '@/core/http'
 import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
-import { lacksWarehouse, useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
-import { blankInvoice, defaultCurrency, isUntouched, isWaiting, knownValues, newLine, ownLine } from './values'
+import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
+import {
+  blankInvoice,
+  defaultCurrency,
+  goodsMoved,
+  isUntouched,
+  isWaiting,
+  knownValues,
+  newLine,
+  ownLine,
+} from './values'
 import { sentInvoice, valuesOfInvoice, valuesOfReturn, type InvoiceValues } from './values'
 
 export interface Opening {
@@ -58,16 +73,10 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   const send = async (body: AnyRecord): Promise<Invoice> => {
     const automatic = useTenantStore().$hasApps('wsm') && settingOf('wsm.invoicing_method') === 'auto'
     if (!automatic || body.is_draft || !noteTypeOf(form.values)) return store.updateInvoice(body)
-    // Services need no warehouse. And only the server knows whether a credit note takes goods back, or lowers the price of
-    // what the customer keeps.
-    const { type, items } = form.values
-    if (type === 'credit_note_invoice' || !items.some(({ item }) => item && !item.is_service))
-      try {
-        return await store.publishWithoutNote(body)
-      } catch (failure) {
-        if (!lacksWarehouse(failure as Answer | undefined)) throw failure
-      }
-    return saveWithNote(body)
+    const goods = goodsMoved(form.values.items)
+    const moved = stored.value && !stored.value.is_draft ? goodsMoved(stored.value.items) : {}
+    // Where the goods stay as they are, the note does too.
+    return JSON.stringify(goods) === JSON.stringify(moved) ? store.updateInvoice(body) : saveWithNote(body)
   }
 
   const form = useRecordForm({
@@ -126,6 +135,38 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     ({ left, isLast }, before) => {
       if (left && left === before.left && isLast !== before.isLast)
         form.values.currency_shipping_cost = isLast ? left.amounts.shipping_cost : 0
+    },
+  )
+
+  // A credit note proposes which goods come back. A line follows that until somebody decides otherwise.
+  const lastPaid = ref<Record<number, number>>({})
+  watch(
+    () => {
+      const { type, reference_id, invoiceable, items } = form.values
+      const ids = type === 'credit_note_invoice' && !reference_id ? items.flatMap(({ item_id }) => item_id ?? []) : []
+      return JSON.stringify([invoiceable?.id, [...new Set(ids)]])
+    },
+    async asked => {
+      const [customer, items] = JSON.parse(asked)
+      lastPaid.value = customer && items.length ? await store.getLastPaid(customer, items).catch(() => ({})) : {}
+    },
+  )
+  watch(
+    () => {
+      const { type, items, left, currency_rate } = form.values
+      const prices = type === 'credit_note_invoice' ? netPricesOf(items, form.values) : []
+      return prices.map((price, index) => {
+        const { id, item_id, sale_line_id } = items[index]
+        const sold = left?.lines.find(line => line.id === sale_line_id)
+        return { id, keeps: lowersPriceOnly(price, sold?.paid ?? (lastPaid.value[item_id ?? 0] ?? 0) / currency_rate) }
+      })
+    },
+    (proposals, before) => {
+      for (const { id, keeps } of proposals) {
+        const line = form.values.items.find(line => line.id === id)!
+        const former = before.find(line => line.id === id)?.keeps
+        if (line.is_price_only === undefined || line.is_price_only === former) line.is_price_only = keeps
+      }
     },
   )
 

@@ -9,6 +9,7 @@ import {
   type InvoiceType,
 } from '@contract/invoices'
 import { modelClass } from '@contract/models'
+import { exactSum, numberOrZero } from '@contract/values'
 import type { PhoneNumberValue } from '@/components/people/phone-number'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
@@ -24,6 +25,11 @@ export interface InvoiceLine extends InvoiceLineEntry {
   item_id: number | null
   name: string
   description?: string | null
+  /** The lines from which it comes: that of the order, and for a return that of the invoice. */
+  order_line_id?: number | null
+  sale_line_id?: number | null
+  /** Of a credit note: the customer keeps the goods. Undefined until the form proposes something. */
+  is_price_only?: boolean
   /** It charges use beyond what a maintenance contract grants. */
   is_excess?: boolean
 }
@@ -142,7 +148,12 @@ export const valuesOfReturn = (invoice: Invoice, type: InvoiceType): Partial<Inv
     targetable_id: null,
     currency_shipping_cost: left?.amounts.shipping_cost ?? sale.currency_shipping_cost,
     left: left ?? null,
-    items: (open.length ? open : sale.items).map(ownLine),
+    items: (open.length ? open : sale.items).map(line => ({
+      ...ownLine(line),
+      order_line_id: null,
+      sale_line_id: Number(line.id),
+      is_price_only: undefined,
+    })),
   }
 }
 
@@ -172,6 +183,15 @@ export const ownLine = (given: AnyRecord): InvoiceLine => {
   }
 }
 
+/** How much of each item a document moves. */
+export const goodsMoved = (lines: Pick<InvoiceLine, 'item' | 'quantity' | 'is_price_only'>[]) => {
+  const goods: Record<string, number> = {}
+  for (const { item, quantity, is_price_only } of lines)
+    if (item && !item.is_service && !is_price_only)
+      goods[item.id] = exactSum([goods[item.id] ?? 0, numberOrZero(quantity)])
+  return goods
+}
+
 export const isUntouched = ({ item_id, name }: Partial<InvoiceLine>) => !item_id && !name
 
 /** Enter in the last cell adds a line, in which nobody has typed yet. It is not sent, and does not leave its typist. */
@@ -180,6 +200,7 @@ export const isWaiting = (line: InvoiceLine, lines: InvoiceLine[]) =>
 
 /** The price of the item is taken as the same number in any currency. Its cost is converted at the rate. */
 export const takeItem = (line: InvoiceLine, item: AnyRecord | null, rate: number) => {
+  Object.assign(line, { order_line_id: null, sale_line_id: null })
   if (!item) return Object.assign(line, { item_id: null })
   const cost = useTenantStore().$hasAnyApp('wsm', 'pms') ? item.avg_cost : item.cost
   const { id: item_id, name, description, price: currency_price } = item
@@ -194,7 +215,13 @@ export const sentInvoice = (values: InvoiceValues) => {
   return {
     ...rest,
     ...totalFields(items, values),
-    items: JSON.stringify(items.map(({ item: _, ...line }) => ({ ...line, ...invoiceLineFigures(line, values) }))),
+    items: JSON.stringify(
+      items.map(({ item: _, ...line }) => ({
+        ...line,
+        ...invoiceLineFigures(line, values),
+        goods_come_back: !line.is_price_only,
+      })),
+    ),
     invoiceable_type: invoiceable ? modelClass.customer : null,
     invoiceable_id: invoiceable?.id ?? null,
     customer_branch_id: customer_branch?.id ?? null,
