@@ -35,7 +35,7 @@ export { orderRecord, type SalesOrder } from './record'
 export { downPayment } from './seed'
 export { renewSubscriptions } from './subscriptions'
 export { texts } from './texts'
-export { hasTakenUnit, keepUnitsFree } from './units'
+export { boughtOf, keepUnitsFree } from './units'
 
 export default defineApp({
   endpoints: [...orders, ...costs, ...installments, ...subscriptions, ...offers, ...chains, ...cashBox],
