@@ -29,6 +29,22 @@ export const packageParts = [
   'is_internal_trips_reservation',
 ] as const
 
+interface Parts extends Partial<Record<(typeof packageParts)[number], boolean>> {
+  hotel_reservation_status?: string
+  transportation_reservation_status?: string
+  trips: { status?: string }[]
+}
+
+/** Whether a package has parts, and all of them are canceled. */
+export const isCalledOff = (sold: Parts) => {
+  const statuses = [
+    ...(sold.is_hotel_reservation ? [sold.hotel_reservation_status] : []),
+    ...(sold.is_transportation_reservation ? [sold.transportation_reservation_status] : []),
+    ...(sold.is_internal_trips_reservation ? sold.trips.map(({ status }) => status) : []),
+  ]
+  return statuses.length > 0 && statuses.every(status => status === 'cancelled')
+}
+
 export const mealPrices = [
   'mp_breakfast_price',
   'mp_half_board_price',

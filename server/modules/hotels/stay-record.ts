@@ -1,24 +1,10 @@
-import { exactSum } from '@contract/values'
-import { among } from '../../core/columns'
 import { now } from '../../core/dates'
-import { idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { one, only, record, type Field, type RecordFrom } from '../../core/record'
 import { paidUpOrders } from '../sales'
+import { beyondOrder } from './charged'
 import { shortHotel } from './hotels'
 import { shortRoom } from './rooms'
-import { packages, priceOfRooms, stays, type PackageRow, type StayRow } from './tables'
-
-/** How much more a package's rooms cost than when its order was made, so that the order does not charge it. */
-export const beyondOrder: Field<number> = async ({ db }, rows: PackageRow[]) => {
-  const ordered = rows.filter(({ sales_order_id }) => sales_order_id)
-  const found = !ordered.length
-    ? []
-    : await db
-        .select({ id: packages.id, price: priceOfRooms })
-        .from(packages)
-        .where(among(packages.id, idsOf(ordered)))
-  const prices = new Map(found.map(({ id, price }) => [id, price]))
-  return rows.map(row => Math.max(0, exactSum([prices.get(row.id) ?? 0, -(row.ordered_rooms_price ?? 0)])))
-}
+import { packages, stays, type PackageRow, type StayRow } from './tables'
 
 const ofPackage = only(
   record(packages, {
@@ -42,7 +28,7 @@ const state =
     records.map(holds)
 
 const isFullyApproved = ({ approved_at, payment_due_at, reservation }: Packaged) =>
-  !!approved_at && !reservation?.beyond_order && (!payment_due_at || !!reservation?.is_paid_up)
+  !!approved_at && !(reservation && reservation.beyond_order > 0) && (!payment_due_at || !!reservation?.is_paid_up)
 
 const day = 864e5
 
