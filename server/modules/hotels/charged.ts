@@ -79,7 +79,7 @@ export const agreeOn = ({ db }: Context, order: number) =>
 onEventOf(hotels, async ({ db }, { name, record: hotel, changes }) => {
   if (name !== 'updated') return
   for (const plan of mealPlans) {
-    const [was, is] = (changes[`mp_${plan}_price`] ?? []) as number[]
+    const [was, is] = (plan === 'no_meal' ? [] : (changes[`mp_${plan}_price`] ?? [])) as number[]
     if (was === is) continue
     const sold = and(eq(packages.hotel_id, hotel.id), eq(packages.meal_plan, plan), isNotNull(packages.sales_order_id))
     await db

@@ -132,7 +132,9 @@ test('a stay costs what the teams of its maker pay, also when a colleague moves 
   expect(await changed({ starts_at: '01/09/2026', ends_at: '01/12/2026' })).toBe(280)
   await owner.put(`${below}/room-rates/${first.id}`, { wholesale_price: 10 })
   await made(owner.post(`${below}/room-rates/${first.id}/prices`, { amount: 60, team_ids: [travel] }))
-  expect([await changed({ adults_number: 2 }), await changed({ ends_at: '01/11/2026' })]).toEqual([280, 120])
+  expect([await changed({ adults_number: 2 }), await changed({ ends_at: '01/11/2026' })]).toEqual([280, 200])
+  // A night more is sold at today's price.
+  expect(await changed({ starts_at: '01/08/2026' })).toBe(260)
 
   const search = `${path}/rooms/availability?checkin_range[]=2026-02-01&checkin_range[]=2026-02-03`
   const [found] = (await mona.get(search)).body.data
@@ -448,7 +450,7 @@ test('a package compares all that it charges with its order, and tells when that
   })
 })
 
-test('a stay that was settled by a credit note awaits no payment, and a package follows its guests', async () => {
+test('a stay that was settled by a credit note awaits no payment, but one that was sold back does; and a package follows its guests', async () => {
   const { here, owner, hotel, below, newRoom, book, pack, sell, lotus, made } = await open()
   const stay = await made(book(await newRoom({ base_price: 100 }), 10, 12))
   const sold = await pack({ room_reservation_ids: [stay.id] })
@@ -466,9 +468,12 @@ test('a stay that was settled by a credit note awaits no payment, and a package 
   const approval = { approved_at: new Date(), payment_due_at: new Date() }
   const approved = () => made(owner.put(`${below}/room-reservations/${stay.id}`, approval))
   expect(await approved()).toMatchObject({ is_due_payment_approve: true })
-  await made(
-    owner.post('modules/invoices/invoices', { ...invoice, type: 'credit_note_invoice', reference_id: sales.id }),
-  )
+  const giveBack = (type: string) =>
+    made(owner.post('modules/invoices/invoices', { ...invoice, type, reference_id: sales.id }))
+  const back = await giveBack('bounce_invoice')
+  expect(await approved()).toMatchObject({ is_due_payment_approve: true })
+  await made(owner.delete(`modules/invoices/invoices/${back.id}`))
+  await giveBack('credit_note_invoice')
   expect(await approved()).toMatchObject({ is_fully_approved: true })
 
   // The order stays as it is now, so the invoice charges what the stay costs more.

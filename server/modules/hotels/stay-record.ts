@@ -1,18 +1,43 @@
+import { and, eq } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { one, only, record, type Field, type RecordFrom } from '../../core/record'
-import { paidUpOrders } from '../sales'
+import { invoices } from '../invoices/tables'
+import { paidUpOrders, returnedOrders } from '../sales'
 import { beyondOrder } from './charged'
 import { shortHotel } from './hotels'
 import { shortRoom } from './rooms'
 import { packages, stays, type PackageRow, type StayRow } from './tables'
+
+/** Those of these orders that were invoiced and given back completely. A credit note lets the guests keep what they have. */
+const givenBack = async (context: Context, ids: number[]) => {
+  const returned = [...(await returnedOrders(context, ids))]
+  if (!returned.length) return new Set<number | null>()
+  const sale = alias(invoices, 'sale')
+  const found = await context.db
+    .select({ id: sale.sales_order_id })
+    .from(invoices)
+    .innerJoin(sale, eq(sale.id, invoices.reference_id))
+    .where(
+      and(
+        among(sale.sales_order_id, returned),
+        eq(invoices.type, 'bounce_invoice'),
+        eq(invoices.is_draft, false),
+        eq(invoices.is_canceled, false),
+      ),
+    )
+  return new Set(found.map(({ id }) => id))
+}
 
 const ofPackage = only(
   record(packages, {
     beyond_order: beyondOrder,
     is_paid_up: async (context, rows: PackageRow[]) => {
       const ids = rows.flatMap(({ sales_order_id }) => sales_order_id ?? [])
-      const paid = await paidUpOrders(context, ids)
-      return rows.map(({ sales_order_id: id }) => paid.has(id!))
+      const [paid, back] = [await paidUpOrders(context, ids), await givenBack(context, ids)]
+      return rows.map(({ sales_order_id: id }) => paid.has(id!) && !back.has(id))
     },
   }),
   ['id', 'hotel_reservation_status', 'is_paid_up', 'beyond_order'],

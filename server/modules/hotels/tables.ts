@@ -11,7 +11,21 @@ import {
 import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { code, day, flag, list, moment, money, noon, olderRows, quantity, ref, table } from '../../core/columns'
+import {
+  code,
+  day,
+  flag,
+  json,
+  list,
+  moment,
+  money,
+  noon,
+  olderRows,
+  quantity,
+  ref,
+  secret,
+  table,
+} from '../../core/columns'
 import { contactColumns, customers } from '../customers/tables'
 import { salesOrders } from '../sales/tables'
 import { members, teams } from '../team/tables'
@@ -190,6 +204,8 @@ export const stays = table(
     booking_type: text({ enum: bookingTypes }).notNull().default('days'),
     /** The price at which it was sold. */
     price: amount(),
+    /** That of each of its nights or blocks, by the first day. Older stays have none. */
+    night_prices: secret(json<Record<string, number>>()),
     payment_due_at: noon(),
     approved_at: moment(),
     declined_at: moment(),
