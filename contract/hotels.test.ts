@@ -44,6 +44,13 @@ test.each([
     390,
   ],
   ['a price of 0 is one', { ...room, rates: [{ ...rate, wholesale_price: 0 }] }, 'double', days(10, 11), 0],
+  [
+    'by days before the date of the rule, and by blocks from then on',
+    { ...room, days_rule_date: '2026-01-12' },
+    'double',
+    days(10, 19, 'group'),
+    170 + 250,
+  ],
   ['by days without a date of the rule', { ...room, days_rule_date: null }, 'double', days(10, 13, 'group'), 250],
 ])('a stay costs %s', (_, given, type, stay, price) => expect(computeRoomStayPrice(given, type, stay)).toBe(price))
 

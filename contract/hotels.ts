@@ -29,6 +29,22 @@ export const packageParts = [
   'is_internal_trips_reservation',
 ] as const
 
+interface Parts extends Partial<Record<(typeof packageParts)[number], boolean>> {
+  hotel_reservation_status?: string
+  transportation_reservation_status?: string
+  trips?: { status?: string }[]
+}
+
+/** Whether a package has parts, and all of them are canceled. */
+export const isCalledOff = (sold: Parts) => {
+  const statuses = [
+    ...(sold.is_hotel_reservation ? [sold.hotel_reservation_status] : []),
+    ...(sold.is_transportation_reservation ? [sold.transportation_reservation_status] : []),
+    ...(sold.is_internal_trips_reservation ? (sold.trips ?? []).map(({ status }) => status) : []),
+  ]
+  return statuses.length > 0 && statuses.every(status => status === 'cancelled')
+}
+
 export const mealPrices = [
   'mp_breakfast_price',
   'mp_half_board_price',
@@ -91,26 +107,28 @@ export const priceOfDay = (room: PricedRoom, rates: PricedRate[], day: string) =
   return numberOrZero(rate?.price?.amount ?? rate?.wholesale_price ?? room.base_price)
 }
 
-/** The price of a stay by days, or by the blocks of days in the room's rule. */
-export const computeRoomStayPrice = (room: PricedRoom, roomType: string, stay: StayDays) => {
+/**
+ * The prices of a stay's nights, by the day on which each begins. From the date of the room's rule on, a stay by blocks has one
+ * price for each block of days.
+ */
+export const pricesOfStay = (room: PricedRoom, roomType: string, stay: StayDays): Record<string, number> => {
   const { starts_at, ends_at, booking_type } = stay
   const rates = (room.rates ?? []).filter(({ room_type }) => room_type === roomType)
   const [block, ruled] = [room.days_rule_value, room.days_rule_date]
-  if (booking_type === 'group' && ruled && block) {
-    const first = starts_at > ruled ? starts_at : ruled
-    const blocks = Math.max(0, Math.ceil(daysFrom(first, ends_at) / block))
-    return exactSum(
-      Array.from({ length: blocks }, (_, number) => {
-        const start = dayBeside(first, number * block)
-        return rates.findLast(rate => rate.starts_at <= start)?.group_price || room.group_price
-      }),
-    )
+  const prices: Record<string, number> = {}
+  for (let day = starts_at; day < ends_at;) {
+    const inBlock = booking_type === 'group' && ruled && block && day >= ruled
+    prices[day] = inBlock
+      ? numberOrZero(rates.findLast(rate => rate.starts_at <= day)?.group_price || room.group_price)
+      : priceOfDay(room, rates, dayBeside(day, 1))
+    day = dayBeside(day, inBlock ? block : 1)
   }
-  const nights = Math.max(0, daysFrom(starts_at, ends_at))
-  return exactSum(
-    Array.from({ length: nights }, (_, night) => priceOfDay(room, rates, dayBeside(starts_at, night + 1))),
-  )
+  return prices
 }
+
+/** The price of a stay by days, or by the blocks of days in the room's rule. */
+export const computeRoomStayPrice = (...stay: Parameters<typeof pricesOfStay>) =>
+  exactSum(Object.values(pricesOfStay(...stay)))
 
 /** Whether the length of a stay fits the blocks of days in which a room can be booked. */
 export const isRoomDaysRuleValid = (room: PricedRoom, { starts_at, ends_at, booking_type }: StayDays) => {

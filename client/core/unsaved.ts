@@ -61,12 +61,21 @@ export const mayLeave = async (works: Iterable<Work> = everywhere) => {
 
 /**
  * A form or page uses it to report unsaved changes. Its dialog, the router and the browser then ask before they close
- * it. Call the returned function before closing something yourself; it includes all forms inside.
+ * it. Call the returned function before closing something yourself; it includes all forms inside. `discarded` runs when the
+ * user agrees to lose the changes.
  */
-export const useUnsaved = (changed: () => boolean = () => false, isSending: () => boolean = () => false) => {
+export const useUnsaved = (
+  changed: () => boolean = () => false,
+  isSending: () => boolean = () => false,
+  discarded: () => void = () => {},
+) => {
   let givenUp = false
   useEventListener(document, gestures, () => (givenUp &&= changed()), true)
-  const work: Work = { isUnsaved: () => !givenUp && changed(), isSending, giveUp: () => (givenUp = true) }
+  const giveUp = () => {
+    givenUp = true
+    discarded()
+  }
+  const work: Work = { isUnsaved: () => !givenUp && changed(), isSending, giveUp }
 
   const around = inject(framesKey, [everywhere])
   const inside = new Set<Work>()
@@ -94,7 +103,11 @@ export const isSameWork = (before: unknown, now: unknown) => textOf(before) === 
  * The same for values that can be compared. Values that a form sets itself before the user does anything do not count
  * as changes. `sent` returns the values in the form in which they are sent; they are remembered too.
  */
-export const useUnsavedValues = <Values>(values: () => Values, sent: () => object | undefined = () => undefined) => {
+export const useUnsavedValues = <Values>(
+  values: () => Values,
+  sent: () => object | undefined = () => undefined,
+  discarded?: () => void,
+) => {
   interface Look {
     work: string
     sent: string
@@ -116,7 +129,7 @@ export const useUnsavedValues = <Values>(values: () => Values, sent: () => objec
     if (name === undefined) return found.work !== textOf(values())
     return textOf(JSON.parse(found.work)[name]) !== textOf(values()[name])
   }
-  const mayClose = useUnsaved(() => isChanged())
+  const mayClose = useUnsaved(() => isChanged(), undefined, discarded)
   /** Call it when everything is saved, or when other values are shown. */
   const settle = () => (found = foundSince = undefined)
   /** Call it when the values are being sent. They count as unsaved until the answer arrives. */

@@ -70,6 +70,8 @@ export interface RecordFormOptions<Store, Name, Found, Own, Row = RecordIn<Store
   sendsAlways?: readonly string[] | true
   /** New rows that are not sent, because nobody has typed in them yet. They stay where they are. */
   waits?: (row: AnyRecord) => boolean
+  /** Takes back what the form has stored for a new record, once the user discards that. */
+  discarded?: (values: FormValues<Row, Own>) => void
   emit: FormEmit
 }
 
@@ -120,6 +122,7 @@ const recordForm = (options: AnyOptions) => {
   const tellStored = inject(storedKey, undefined)
   /** While a saved form disappears, a second click must not save it again. */
   const closed = ref(false)
+  let isStored = false
   /** The values that a user can change. */
   const wordsIn = ({ approval, ...given }: AnyRecord): AnyRecord =>
     splitCustom(approval === undefined ? given : { ...given, approval: chosenApproval(approval) })
@@ -137,6 +140,7 @@ const recordForm = (options: AnyOptions) => {
   const { isChanged, mayClose, settle, send, countSentAsSaved, countAsSaved, sentBefore } = useUnsavedValues(
     () => wordsIn(values.value),
     () => (id.value === undefined ? undefined : sentOfAny(values.value, record.value)),
+    () => !isStored && options.discarded?.(values.value),
   )
   /** The record as it was loaded. It is needed later to find out what others have changed. */
   let loaded: AnyRecord = {}
@@ -162,6 +166,7 @@ const recordForm = (options: AnyOptions) => {
     settle()
     sendOnce = onceSender()
     id.value = wanted
+    isStored = wanted !== undefined
     record.value = {}
     refusals.value = {}
     loading.value = saving.value = failed.value = closed.value = false
@@ -306,7 +311,10 @@ const recordForm = (options: AnyOptions) => {
       const keep = typedSince({ values: values.value, picked: picked() }, options.waits)
       send()
       const saved = await (id.value === undefined ? sendOnce(joinCustom(given), create) : change(given))
-      if (current === opening) countSentAsSaved()
+      if (current === opening) {
+        isStored = true
+        countSentAsSaved()
+      }
       emit('success', saved)
       // The form does not close if the user has typed something in the meantime, or if a form inside it has unsaved
       // changes.

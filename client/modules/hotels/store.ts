@@ -46,6 +46,9 @@ export const useHmsStore = appStore(
           .under({ hotel_id: params.hotel_id || 'all' })
           .at('/global')
           .fetch(params, dontStore),
+      /** Without a question. */
+      releaseRoom: ({ id, hotel_id }: Pick<Stay, 'id' | 'hotel_id'>) =>
+        room_reservations.under({ hotel_id }).destroy(id, false),
       attachReservationRoomReservation: stayOfPackage('attach'),
       detachReservationRoomReservation: stayOfPackage('detach'),
       fetchReservationTrips: async ({ reservation_id, ...params }: AnyRecord) => ({

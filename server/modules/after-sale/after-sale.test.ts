@@ -595,6 +595,21 @@ test('each month of a contract is charged once and its full price once, besides 
   await made(owner.post(`${invoices}/${last.id}`, { items: last.items }))
 })
 
+test('a price that was invoiced anew after its return cannot be charged by the first invoice too', async () => {
+  const { owner, contract, charge, pay, giveBack } = await workshop()
+  await made(owner.put(`${path}/service-contracts/${contract.id}`, { amount_type: 'full' }))
+  const first = await made(charge())
+  await pay(first.id, first.total)
+  const slip = await made(giveBack(first))
+  expect((await owner.delete(`${invoices}/${slip.id}`)).status).toBe(200)
+  const back = await made(giveBack(first))
+  const second = await made(charge())
+  expect(second.total).toBe(first.total)
+  expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(409)
+  await made(owner.delete(`${invoices}/${second.id}`))
+  expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(200)
+})
+
 test('a reading below the last one is a slip or that of a new counter, which begins anew', async () => {
   const { owner, devices, serve, prefill, contract, lotus } = await workshop()
   const first = await serve([5000, 300, 0, 0], { type: 'installation' })

@@ -2,7 +2,7 @@ import { periodsInvoiced } from '@contract/after-sale'
 import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { sumOf } from '@contract/values'
-import { and, eq, max, ne, sql, sum } from 'drizzle-orm'
+import { and, eq, gt, max, ne, sql, sum } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { dayAfter } from '../../core/dates'
@@ -108,6 +108,13 @@ const hasOpenInvoice = async ({ db }: Context, contract: number, invoice?: numbe
     ),
   )) > 0
 
+/** Whether a newer document than the given one charges the price of a contract. */
+const hasChargedPrice = async ({ db }: Context, contract: number, since: number) =>
+  (await db.$count(
+    invoices,
+    and(invoicesOf([contract]), charges, gt(invoices.service_months, 0), gt(invoices.id, since)),
+  )) > 0
+
 /** The invoice goes to the customer of the contract. A customer that it has already is not checked again. */
 const checkCustomer = async ({ db }: Context, invoice: InvoiceRow, before?: InvoiceRow) => {
   const customer = invoice.client_type === 'anonymous' ? null : invoice.customer_id
@@ -144,21 +151,28 @@ defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, befo
 /**
  * Each invoice of a contract charges from where the previous one ended. So an invoice can only be canceled or completely
  * returned if no newer one has charged readings. This cannot be undone, because its readings may have been changed or
- * charged since.
+ * charged since. An invoice for the price alone can count again until a newer one has charged a price.
  */
 onEventOf(invoices, async (context, { name, record, changes }) => {
   const formerValues = Object.fromEntries(Object.entries(changes).map(([field, [old]]) => [field, old]))
   // Until a return was created it returned nothing, like a draft.
   const before = { ...record, ...formerValues, ...(name === 'created' && { is_draft: true }) } as InvoiceRow
   const sale = isReturn(before.type) ? await findInvoice(context, before.reference_id) : before
-  if (sale?.targetable_type !== modelClass.afsServiceContract || !sale.service_order_id) return
+  if (sale?.targetable_type !== modelClass.afsServiceContract) return
   const returns = (await returnsOf(context, sale.id)).filter(({ id }) => id !== before.id)
   if (sale !== before && isPublished(before)) returns.push(before)
   const returned = sumOf(returns, 'currency_total')
   const wasCharging = !sale.is_canceled && !(returned > 0 && returned >= sale.currency_total)
   const charging = await isCharging(context, sale.id)
   if (charging === wasCharging) return
-  if (charging) throw new Refusal(409, texts.stays_returned)
+  if (charging) {
+    const since = Math.max(sale.id, ...returns.map(({ id }) => id))
+    if (sale.service_order_id) throw new Refusal(409, texts.stays_returned)
+    if (sale.service_months && (await hasChargedPrice(context, sale.targetable_id!, since)))
+      throw new Refusal(409, texts.price_charged_since)
+    return
+  }
+  if (!sale.service_order_id) return
   const charged = await chargedOrders(context, [sale.targetable_id!])
   if ((charged.get(sale.targetable_id!) ?? 0) > sale.service_order_id) throw new Refusal(409, texts.charged_since)
 })

@@ -18,6 +18,10 @@ export const texts = defineTexts({
     'This return has opened the counters of its contract again, so it stays. Please invoice the contract anew',
     'أعاد هذا المرتجع فتح قراءات عدادات العقد، فلا يمكن التراجع عنه. يرجى إصدار فاتورة جديدة من العقد',
   ],
+  price_charged_since: [
+    'A newer invoice of this contract charges the same period, so this return stays',
+    'توجد فاتورة أحدث لهذا العقد عن الفترة نفسها، لذلك يبقى هذا المرتجع',
+  ],
   charged_since: [
     'A newer invoice of this contract has charged its counters from here on, so this one stays. Cancel or return that invoice first',
     'توجد فاتورة أحدث لهذا العقد محسوبة على قراءات العدادات التالية لهذه الفاتورة. يرجى إلغاء الفاتورة الأحدث أو إرجاعها أولًا',

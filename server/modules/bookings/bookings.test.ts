@@ -81,6 +81,21 @@ test('a place is held from start to end, without an end as long as the plan show
   expect((await owner.put(`${at}/${e.id}`, { status: 'busy' })).status).toBe(200)
 })
 
+test('guests who stay longer than planned keep their table until they are checked out', async () => {
+  const { owner, place, book } = await open()
+  const { id: entity_id } = await place('Table 1')
+  const hours = (away: number) => new Date(Date.now() + away * 36e5).toISOString()
+  const at1 = (from: number, to: number) => ({ entity_id, starts_at: hours(from), ends_at: hours(to) })
+  const amal = await made(book('Amal', '00:00', undefined, { ...at1(-3, -1), status: 'busy' }))
+  const shown = async () => (await owner.get(`${path}/entities`)).body.data[0].current_reservation?.name
+  const walkIn = () => book('Basma', '00:00', undefined, at1(0, 2))
+  expect([await shown(), (await walkIn()).status]).toEqual(['Amal', 422])
+  expect((await book('Carim', '00:00', undefined, at1(3, 4))).status).toBe(200)
+  expect((await owner.get(at)).body.data[0].name).toBe('Amal')
+  await made(owner.put(`${at}/${amal.id}`, { status: 'fulfilled' }))
+  expect([await shown(), (await walkIn()).status]).toEqual([undefined, 200])
+})
+
 test('a reservation comes to the price of its time or to the amount that was entered, and to the tax of its extras', async () => {
   const { owner, place, book } = await open()
   const room = await place('Room', { type: 'room', base_price: 150 })

@@ -25,6 +25,17 @@ export const overAt = (context: Context, { starts_at, ends_at, status }: Times, 
   return left < planned ? left : planned
 }
 
+/**
+ * Whether a reservation lasts beyond a moment. Guests who have arrived keep their place after the planned end until they
+ * are checked out, but not for ever. Nobody knows that of a later moment.
+ */
+export const lastsBeyond = (context: Context, moment: Date) => {
+  const { over_at, status, starts_at } = reservations
+  const since = new Date(moment.getTime() - usualStay)
+  const areThere = moment.getTime() <= now(context).getTime() + minute
+  return or(gt(over_at, moment), areThere ? and(eq(status, 'busy'), gt(starts_at, since)) : undefined)!
+}
+
 const holding = inArray(reservations.status, ['pending', 'busy'])
 
 /** Makes simultaneous reservations of the same place run one after the other. */
@@ -56,13 +67,14 @@ export const holderBeside = async (
         notInArray(reservations.id, [wanted.id ?? 0, ...except]),
         or(
           eq(reservations.starts_at, starts_at),
-          and(lt(reservations.starts_at, overAt(context, wanted)), gt(reservations.over_at, starts_at)),
+          and(lt(reservations.starts_at, overAt(context, wanted)), lastsBeyond(context, starts_at)),
         ),
       ),
     )
     .orderBy(asc(reservations.starts_at))
     .limit(1)
-  return holder
+  // Guests who are still there after their time have no end yet.
+  return holder?.ends_at && holder.ends_at < starts_at ? { ...holder, ends_at: null } : holder
 }
 
 type Holder = NonNullable<Awaited<ReturnType<typeof holderBeside>>>
@@ -101,7 +113,7 @@ const atMoment =
   async (context: Context, rows: { id: number }[]): Promise<(Found<typeof shortReservation> | null)[]> => {
     if (!context.can('pbs_reservations_view')) return rows.map(() => null)
     const moment = asMoment(context.query.reservation_date, context) ?? now(context)
-    const { entity_id, starts_at, over_at, status } = reservations
+    const { entity_id, starts_at, status } = reservations
     // A reservation that begins within a minute counts as begun.
     const begun = new Date(moment.getTime() + minute)
     const found = await context.db
@@ -111,11 +123,12 @@ const atMoment =
         and(
           among(entity_id, idsOf(rows)),
           which === 'current' ? lt(starts_at, begun) : gte(starts_at, begun),
-          gt(over_at, moment),
+          lastsBeyond(context, moment),
           ne(status, 'canceled'),
         ),
       )
-      .orderBy(entity_id, which === 'current' ? desc(starts_at) : asc(starts_at))
+      // Whoever is there is shown before those who wait for the place.
+      .orderBy(entity_id, ...(which === 'current' ? [desc(eq(status, 'busy')), desc(starts_at)] : [asc(starts_at)]))
     const told = await shortReservation.complete(context, found)
     const byPlace = new Map(told.map(reservation => [reservation.entity_id, reservation]))
     return rows.map(({ id }) => byPlace.get(id) ?? null)
@@ -128,5 +141,5 @@ export const upcomingReservation = atMoment('upcoming')
 export const stillReserved = (context: Context, entity_id: number) =>
   context.db.$count(
     reservations,
-    and(eq(reservations.entity_id, entity_id), holding, gt(reservations.over_at, now(context))),
+    and(eq(reservations.entity_id, entity_id), holding, lastsBeyond(context, now(context))),
   )

@@ -1,5 +1,5 @@
 import { costOfReservation, holdsPlace, mostPersons } from '@contract/bookings'
-import { and, asc, desc, eq, gt, gte, inArray, isNull, lte, or } from 'drizzle-orm'
+import { and, asc, desc, eq, gte, inArray, isNull, lte, not, or } from 'drizzle-orm'
 import { isTruthy } from '@contract/values'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
@@ -16,7 +16,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { defaultCountry, faultOfCustomer, plainNumber, readPhone, shortCustomer, soughtDigits } from '../customers'
 import { shortMember } from '../team/members'
 import { path, reservationCategoryRecord, timedEventRecord } from './catalog'
-import { heldBy, holderBeside, overAt, takeTurnsAt } from './occupancy'
+import { heldBy, holderBeside, lastsBeyond, overAt, takeTurnsAt } from './occupancy'
 import { propertyResource, shortProperty } from './properties'
 import { companions, entities, reservationResources, reservations, type EntityRow, type ReservationRow } from './tables'
 import { texts } from './texts'
@@ -139,10 +139,10 @@ const latestFirst = [desc(reservations.starts_at), desc(reservations.id)]
 
 /** First what is happening now and comes next, the soonest first; then the past. */
 const fromNowOn = (context: Context) => {
-  const moment = now(context)
+  const lasting = lastsBeyond(context, now(context))
   return [
-    { where: gt(reservations.over_at, moment), order: [asc(reservations.starts_at), asc(reservations.id)] },
-    { where: lte(reservations.over_at, moment), order: latestFirst },
+    { where: lasting, order: [asc(reservations.starts_at), asc(reservations.id)] },
+    { where: not(lasting), order: latestFirst },
   ]
 }
 

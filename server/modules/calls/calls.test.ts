@@ -172,8 +172,14 @@ test('a room takes one meeting at a time, and is free again when the meeting is 
   expect(
     (await second.post(at, { customer_id: secondOf, result: 'interested', ...meeting(2) })).body.errors,
   ).toHaveProperty('meeting_room_id')
-  await call(first, firstOf, meeting(4))
+  const later = await call(first, firstOf, meeting(4))
   await call(second, secondOf, meeting(2))
+
+  // Without the later action, both would meet there at the same time.
+  expect((await owner.delete(`${at}/${later.id}`)).status).toBe(409)
+  expect((await first.put(`${at}/${later.id}`, { delivery_at: null })).status).toBe(409)
+  await call(second, secondOf, meeting(6))
+  expect((await owner.delete(`${at}/${later.id}`)).status).toBe(200)
 })
 
 test("a customer's actions settle what was due, and his progress is the highest that he has reached", async () => {

@@ -13,6 +13,7 @@ import { callFilters } from './filters'
 import { releaseOrder } from './orders'
 import { renewCustomer } from './progress'
 import { callRecord, saleItems } from './record'
+import { refuseTakenRooms } from './rooms'
 import { check, complete, saved } from './rules'
 import { callFields, calls, catalogueViews } from './tables'
 
@@ -78,7 +79,7 @@ export default [
     async remove(context, call) {
       await releaseOrder(context, call)
       await context.db.delete(calls).where(eq(calls.id, call.id))
-      await renewCustomer(context, call.customer_id)
+      await refuseTakenRooms(context, await renewCustomer(context, call.customer_id))
     },
   }),
   ...resource('modules/crm/unanswered-calls', callRecord, {

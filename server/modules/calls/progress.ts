@@ -39,7 +39,8 @@ export const openFollowUps = (actions: Action[], timeZone: string) => {
 
 /**
  * Updates what depends on a customer's actions and orders: his first and last action, his progress, and which
- * follow-ups are open. It does not count as a change of these records, because nobody has edited them.
+ * follow-ups are open. It does not count as a change of these records, because nobody has edited them. Returns the actions
+ * whose follow-up has got another date, or none.
  */
 export const renewCustomer = async (context: Context, id: number) => {
   const { db } = context
@@ -68,8 +69,11 @@ export const renewCustomer = async (context: Context, id: number) => {
     .where(eq(customers.id, id))
   const isOpen = among(calls.id, openFollowUps(actions, await companyTimeZone()(context)))
   const open = sql`case when ${isOpen} then follow_up_at end`
-  await db.execute(sql`
-    update ${calls} set open_follow_up_at = ${open} where customer_id = ${id} and open_follow_up_at is distinct from ${open}`)
+  return db
+    .update(calls)
+    .set({ open_follow_up_at: open, updated_at: calls.updated_at })
+    .where(and(eq(calls.customer_id, id), sql`open_follow_up_at is distinct from ${open}`))
+    .returning()
 }
 
 /** Works out again which planned follow-ups are still open. */

@@ -2,9 +2,10 @@ import { carriers } from '@contract/carriers'
 import { and, asc, eq, gt, isNotNull, lt, ne } from 'drizzle-orm'
 import { paged, paging } from '../../core/answers'
 import { takeTurns, type Context } from '../../core/context'
+import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
 import { asDate, asId } from '../../core/query'
-import { invalid, type FieldErrors } from '../../core/refusal'
+import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { differ, during, resource } from '../../core/resource'
 import { slotLength } from './follow-ups'
 import { roomRecord } from './record'
@@ -64,6 +65,18 @@ export const faultOfRoom = async (
   if (!room || !at || !differ(call, before, 'meeting_room_id', 'follow_up_at')) return
   await takeTurns(context, `meeting room ${room}`)
   if (await isTaken(context, room, at, customer_id)) return { meeting_room_id: texts.room_taken }
+}
+
+/**
+ * A meeting that was put off is due again when the action that did so is deleted or changed. Meanwhile somebody else may
+ * have taken its room.
+ */
+export const refuseTakenRooms = async (context: Context, due: CallRow[]) => {
+  for (const { meeting_room_id: room, open_follow_up_at: at, customer_id } of due) {
+    if (!room || !at || at < now(context)) continue
+    await takeTurns(context, `meeting room ${room}`)
+    if (await isTaken(context, room, at, customer_id)) throw new Refusal(409, texts.room_taken_since)
+  }
 }
 
 export default [...rooms, get(`${path}/{id}/appointments`, appointments), post(`${path}/{id}/appointments`, checkDate)]

@@ -18,7 +18,7 @@ import { changeableCalls } from './access'
 import { checkOrder, followOrder } from './orders'
 import { renewCustomer } from './progress'
 import type { saleItems } from './record'
-import { faultOfRoom } from './rooms'
+import { faultOfRoom, refuseTakenRooms } from './rooms'
 import { callFields, callItems, callParticipants, calls, callTags, callUnits, type CallRow } from './tables'
 import { checkVisitPlace } from './visits'
 
@@ -132,6 +132,7 @@ export const saved: Options['saved'] = async (context, call, body, before) => {
   }
   await attachFiles(context, { type: calls, id: call.id }, body.files_ids)
   await followOrder(context, call, before)
-  for (const id of new Set([call.customer_id, before?.customer_id])) if (id) await renewCustomer(context, id)
+  for (const id of new Set([call.customer_id, before?.customer_id]))
+    if (id) await refuseTakenRooms(context, await renewCustomer(context, id))
   return changes
 }

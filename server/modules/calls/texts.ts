@@ -18,6 +18,10 @@ export const texts = defineTexts({
     'أمر المبيعات هذا يخص شخصًا آخر، وليست لديك صلاحية تعديله',
   ],
   room_taken: ['This meeting room is already taken at that time', 'غرفة الاجتماعات محجوزة في هذا الوقت'],
+  room_taken_since: [
+    'An earlier meeting would take place after all, and its room is taken by now. Please give that meeting another room or time first',
+    'سيُعقد بذلك اجتماع سابق كان مؤجلًا، وقد حُجزت غرفته في هذه الأثناء. يرجى اختيار غرفة أو موعد آخر لذلك الاجتماع أولًا',
+  ],
   order_of_another: ['This sales order belongs to another customer.', 'أمر المبيعات هذا يخص عميلًا آخر.'],
 })
 

@@ -122,6 +122,22 @@ test('a schedule keeps its hours when summer time begins, and makes all of its s
     expect(seen.data[0]).not.toHaveProperty(hidden)
 })
 
+test('a student who leaves early gets his money back in the same save that lowers what he owes', async () => {
+  const { here, owner, made, join, evening, adam } = await centre()
+  await owner.post('modules/common/resources/treasuries', { name: 'Box', currency: 'EGP' })
+  await join(evening, adam.id)
+  const path = `${staff}/student-payments`
+  const part = { amount: 1000, status: 'completed', pay_at: new Date().toISOString(), method: 'cash' }
+  const owing = { customer_id: adam.id, group_id: evening.id, type: 'installment', amount: 3000 }
+  const { id } = await made(path, { ...owing, scheduled_payments: [part, part, part] })
+  const { scheduled_payments: paid, ...plan } = (await owner.get(`${path}/${id}`)).body.data
+  const lower = (amount: number, scheduled_payments?: object[]) =>
+    owner.put(`${path}/${id}`, { ...plan, amount, scheduled_payments })
+  expect((await lower(1500)).status).toBe(422)
+  expect((await lower(1500, [paid[0], { ...paid[1], amount: 500 }])).status).toBe(200)
+  expect(await trialBalance(here)).toEqual({ Box: 1500, sales: -1500 })
+})
+
 test('students owe, pay in cash and in installments, and a lecturer is paid once, to the cent', async () => {
   const { here, owner, made, join, evening, session, lecturer, nour, adam } = await centre()
   await owner.post('modules/common/resources/treasuries', { name: 'Box', currency: 'EGP' })

@@ -134,21 +134,44 @@ const inRow = async (index: number, work: () => Promise<unknown>) => {
   }
 }
 
-/** Cancels rows that the schedule no longer has. Repayments come before new payments. */
-const followPlan = async (context: Context, payment: StudentPaymentRow, sent: unknown) => {
+const owe = ({ db }: Context, { id, updated_at }: StudentPaymentRow, amount: number) =>
+  db.update(studentPayments).set({ amount, updated_at }).where(eq(studentPayments.id, id))
+
+/**
+ * Cancels rows that the schedule no longer has. A student who leaves early has paid more than he then owes. So he first gets
+ * money back, while he still owes the former amount.
+ */
+const followPlan = async (
+  context: Context,
+  payment: StudentPaymentRow,
+  sent: unknown,
+  former_amount = payment.amount,
+) => {
   const document = reference(payment.id)
   await keepAsPaid(context, document)
-  await syncPayable(context, document)
-  if (sent === undefined) return
+  if (sent === undefined) return syncPayable(context, document)
   const plan = asList(sent).map((entry, index) => ({ entry: asObject(entry), index }))
   if (plan.length > longestPlan) throw invalid({ scheduled_payments: 'too_many_entries' })
 
+  await owe(context, payment, Math.max(former_amount, payment.amount))
   const former = new Map((await installmentsOf(context, document)).map(part => [String(part.id), part]))
   const kept = new Set(plan.map(({ entry }) => String(entry.id)))
   for (const [id, part] of former) if (!kept.has(id)) await withdrawInstallment(context, document, part)
-  const isPaid = ({ entry }: (typeof plan)[number]) => entry.status === 'completed'
-  for (const { entry, index } of [...plan.filter(part => !isPaid(part)), ...plan.filter(isPaid)])
-    await inRow(index, () => enterInstallment(context, document, entry, former.get(String(entry.id))))
+  type Part = (typeof plan)[number]
+  const isPaid = ({ entry }: Part) => entry.status === 'completed'
+  const givesBack = ({ entry }: Part) => {
+    const before = former.get(String(entry.id))
+    return before?.status === 'completed' && (entry.status === 'pending' || numberOrZero(entry.amount) < before.amount)
+  }
+  const enter = async (parts: Part[]) => {
+    for (const { entry, index } of parts)
+      await inRow(index, () => enterInstallment(context, document, entry, former.get(String(entry.id))))
+  }
+  await enter(plan.filter(givesBack))
+  await owe(context, payment, payment.amount)
+  await syncPayable(context, document)
+  const others = plan.filter(part => !givesBack(part))
+  await enter([...others.filter(part => !isPaid(part)), ...others.filter(isPaid)])
 }
 
 /** The installments of a plan must add up to what the student owes. */
@@ -206,10 +229,10 @@ export const studentPaymentResource = resource(`${staffPath}/student-payments`, 
     else if (await context.db.$count(studentPayments, others)) faults.group_id = texts.owes_already
     return faults
   },
-  async saved(context, payment, { status, scheduled_payments }) {
+  async saved(context, payment, { status, scheduled_payments }, before) {
     await postStudentPayment(context, payment)
     if (payment.type === 'cash') await followCash(context, payment, status)
-    else await followPlan(context, payment, scheduled_payments)
+    else await followPlan(context, payment, scheduled_payments, before?.amount)
   },
   async remove(context, { id }) {
     await unpostJournal(context, reference(id))

@@ -132,7 +132,9 @@ test('a stay costs what the teams of its maker pay, also when a colleague moves 
   expect(await changed({ starts_at: '01/09/2026', ends_at: '01/12/2026' })).toBe(280)
   await owner.put(`${below}/room-rates/${first.id}`, { wholesale_price: 10 })
   await made(owner.post(`${below}/room-rates/${first.id}/prices`, { amount: 60, team_ids: [travel] }))
-  expect([await changed({ adults_number: 2 }), await changed({ ends_at: '01/11/2026' })]).toEqual([280, 120])
+  expect([await changed({ adults_number: 2 }), await changed({ ends_at: '01/11/2026' })]).toEqual([280, 200])
+  // A night more is sold at today's price.
+  expect(await changed({ starts_at: '01/08/2026' })).toBe(260)
 
   const search = `${path}/rooms/availability?checkin_range[]=2026-02-01&checkin_range[]=2026-02-03`
   const [found] = (await mona.get(search)).body.data
@@ -406,7 +408,49 @@ test('a package that was sold tells what its rooms cost more since, until its or
   expect(await change({ adults_number: 2, ...approval })).toMatchObject({ is_due_payment_approve: true })
 })
 
-test('a stay that was settled by a credit note awaits no payment, and a package follows its guests', async () => {
+test('a package compares all that it charges with its order, and tells when that outlives it', async () => {
+  const { owner, hotel, below, newRoom, book, pack, sell, made } = await open()
+  const stay = await made(book(await newRoom({ base_price: 1000 }), 10, 12))
+  const trips = [{ name: 'Luxor', price: 500, status: 'confirmed' }]
+  const sold = await pack({
+    room_reservation_ids: [stay.id],
+    hotel_id: hotel.id,
+    meal_plan: 'half_board',
+    is_internal_trips_reservation: true,
+    trips,
+  })
+  // 2,540 are sold for 2,500, which stays agreed.
+  const order = await sell(sold, 2500)
+  const beyond = async () => (await owner.get(`${path}/reservations/${sold.id}`)).body.data.beyond_order
+  const change = (values: object) => made(owner.put(`${path}/reservations/${sold.id}`, values))
+  const charge = (currency_price: number, discount_value = 0) =>
+    made(
+      owner.put(`${orders}/${order.id}`, {
+        discount_type: 'flat_rate',
+        items: [{ name: 'All', quantity: 1, currency_price, discount_value }],
+      }),
+    )
+  const seen = [await beyond()]
+  const record = async (step: Promise<unknown>) => void (await step, seen.push(await beyond()))
+  await record(made(owner.put(`${below}/room-reservations/${stay.id}`, { ends_at: '01/14/2026' })))
+  await record(change({ trips: [...sold.trips, { name: 'Aswan', price: 300 }] }))
+  await record(charge(2800))
+  await record(charge(4800, 2000))
+  await record(made(owner.put(below, { mp_half_board_price: 90 })))
+  await record(change({ trips: [{ ...sold.trips[0], price: 900 }] }))
+  await record(made(owner.put(`${below}/room-reservations/${stay.id}`, { ends_at: '01/11/2026' })))
+  expect(seen).toEqual([0, 2000, 2300, 2000, 0, 0, 100, -2900])
+
+  expect(await change({ hotel_reservation_status: 'cancelled' })).toMatchObject({ order_stands: false })
+  expect(await change({ trips: [{ ...sold.trips[0], status: 'cancelled' }] })).toMatchObject({ order_stands: true })
+  await owner.delete(`${orders}/${order.id}`)
+  expect((await owner.get(`${path}/reservations/${sold.id}`)).body.data).toMatchObject({
+    order_stands: false,
+    beyond_order: 0,
+  })
+})
+
+test('a stay that was settled by a credit note awaits no payment, but one that was sold back does; and a package follows its guests', async () => {
   const { here, owner, hotel, below, newRoom, book, pack, sell, lotus, made } = await open()
   const stay = await made(book(await newRoom({ base_price: 100 }), 10, 12))
   const sold = await pack({ room_reservation_ids: [stay.id] })
@@ -424,9 +468,12 @@ test('a stay that was settled by a credit note awaits no payment, and a package 
   const approval = { approved_at: new Date(), payment_due_at: new Date() }
   const approved = () => made(owner.put(`${below}/room-reservations/${stay.id}`, approval))
   expect(await approved()).toMatchObject({ is_due_payment_approve: true })
-  await made(
-    owner.post('modules/invoices/invoices', { ...invoice, type: 'credit_note_invoice', reference_id: sales.id }),
-  )
+  const giveBack = (type: string) =>
+    made(owner.post('modules/invoices/invoices', { ...invoice, type, reference_id: sales.id }))
+  const back = await giveBack('bounce_invoice')
+  expect(await approved()).toMatchObject({ is_due_payment_approve: true })
+  await made(owner.delete(`modules/invoices/invoices/${back.id}`))
+  await giveBack('credit_note_invoice')
   expect(await approved()).toMatchObject({ is_fully_approved: true })
 
   // The order stays as it is now, so the invoice charges what the stay costs more.

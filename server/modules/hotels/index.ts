@@ -1,5 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import { availability } from './availability'
+import { agreeOnOlder } from './charged'
 import { importHotels, importRooms } from './import'
 import { hotelResource } from './hotels'
 import { packageEndpoints } from './packages'
@@ -25,6 +26,7 @@ export default defineApp({
     ...supplierRates,
     ...Object.values(reports),
   ],
+  needs: { agreed_package_prices: agreeOnOlder },
   sample,
   fieldNames,
 })

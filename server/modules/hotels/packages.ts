@@ -1,4 +1,4 @@
-import { figuresOfStays, heldStays, packageParts } from '@contract/hotels'
+import { figuresOfStays, heldStays, isCalledOff, packageParts } from '@contract/hotels'
 import { modelClass } from '@contract/models'
 import { and, asc, eq, exists, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
@@ -14,13 +14,13 @@ import { during, enteredBy, equals, matches, resource, type ResourceOptions } fr
 import { noonOf } from '../../core/dates'
 import { byReachedPhone, faultOfCustomer, reachedCustomer } from '../customers'
 import { defineLinkable } from '../items'
-import { invoices } from '../invoices/tables'
-import { findOrder, ownsOrder } from '../sales'
+import { ownsOrder, standingOrders } from '../sales'
 import { salesOrders } from '../sales/tables'
+import { agreeOn, beyondOrder } from './charged'
 import { refuseFull, staysOf } from './free'
 import { filteredByMaker, path, shortHotel } from './hotels'
-import { beyondOrder, stayRecord } from './stay-record'
-import { packages, priceOfRooms, stays, trips, type PackageRow, type StayRow } from './tables'
+import { stayRecord } from './stay-record'
+import { packages, stays, trips, type PackageRow, type StayRow, type TripRow } from './tables'
 import { texts } from './texts'
 
 export const packagesPath = `${path}/reservations`
@@ -84,6 +84,12 @@ export const packageRecord = record(packages, {
     records.map(({ room_reservations }) => room_reservations.map(({ id }) => id)),
   trips: tripLines.field(),
   beyond_order: beyondOrder,
+  /** Whether a canceled package has an order that still counts as sold. */
+  order_stands: async (context, rows: PackageRow[], records: { trips: TripRow[] }[]) => {
+    const canceled = rows.filter((row, index) => isCalledOff({ ...row, trips: records[index].trips }))
+    const standing = await standingOrders(context, canceled)
+    return rows.map(({ sales_order_id }) => standing.has(sales_order_id!))
+  },
   // Changes with the fields that members enter and with the trips, so that an older form cannot undo other members'
   // changes. Stays do not count, because they may be added or removed while a form is open.
   version: tripLines.version(row => entered.map(name => row[name])),
@@ -93,21 +99,9 @@ export type Package = RecordFrom<typeof packageRecord>
 
 const faultOfOrder = ownsOrder(packages, (context, id) => packageResource.row(context, id, 'update'))
 
-/** Whoever makes the order, or raises it, has seen what the rooms cost. */
-onEventOf(salesOrders, async ({ db }, { name, record: order, changes }) => {
-  if (order.saleable_type !== modelClass.hmsReservation) return
-  const [was, is] = (changes.sales ?? []) as number[]
-  if (name === 'created' || (name === 'updated' && is > was))
-    await db.update(packages).set({ ordered_rooms_price: priceOfRooms }).where(eq(packages.id, order.saleable_id!))
-})
-
-/** An order that has an invoice stays as it is. So the invoice is raised instead. */
-onEventOf(invoices, async (context, { name, record: invoice, changes }) => {
-  if (!invoice.sales_order_id) return
-  const ordered = name === 'created' ? (await findOrder(context, invoice.sales_order_id))?.sales : undefined
-  const [was, is] = (ordered === undefined ? (changes.total ?? []) : [ordered, invoice.total]) as number[]
-  const ofOrder = eq(packages.sales_order_id, invoice.sales_order_id)
-  if (is > was) await context.db.update(packages).set({ ordered_rooms_price: priceOfRooms }).where(ofOrder)
+// By now the package knows its order.
+onEventOf(salesOrders, async (context, { name, record: order }) => {
+  if (name === 'created' && order.saleable_type === modelClass.hmsReservation) await agreeOn(context, order.id)
 })
 
 type Options = ResourceOptions<typeof packages>

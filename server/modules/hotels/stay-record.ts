@@ -1,23 +1,34 @@
-import { exactSum } from '@contract/values'
+import { and, eq } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { among } from '../../core/columns'
+import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { idsOf, one, only, record, type Field, type RecordFrom } from '../../core/record'
-import { paidUpOrders } from '../sales'
+import { one, only, record, type Field, type RecordFrom } from '../../core/record'
+import { invoices } from '../invoices/tables'
+import { paidUpOrders, returnedOrders } from '../sales'
+import { beyondOrder } from './charged'
 import { shortHotel } from './hotels'
 import { shortRoom } from './rooms'
-import { packages, priceOfRooms, stays, type PackageRow, type StayRow } from './tables'
+import { packages, stays, type PackageRow, type StayRow } from './tables'
 
-/** How much more a package's rooms cost than when its order was made, so that the order does not charge it. */
-export const beyondOrder: Field<number> = async ({ db }, rows: PackageRow[]) => {
-  const ordered = rows.filter(({ sales_order_id }) => sales_order_id)
-  const found = !ordered.length
-    ? []
-    : await db
-        .select({ id: packages.id, price: priceOfRooms })
-        .from(packages)
-        .where(among(packages.id, idsOf(ordered)))
-  const prices = new Map(found.map(({ id, price }) => [id, price]))
-  return rows.map(row => Math.max(0, exactSum([prices.get(row.id) ?? 0, -(row.ordered_rooms_price ?? 0)])))
+/** Those of these orders that were invoiced and given back completely. A credit note lets the guests keep what they have. */
+const givenBack = async (context: Context, ids: number[]) => {
+  const returned = [...(await returnedOrders(context, ids))]
+  if (!returned.length) return new Set<number | null>()
+  const sale = alias(invoices, 'sale')
+  const found = await context.db
+    .select({ id: sale.sales_order_id })
+    .from(invoices)
+    .innerJoin(sale, eq(sale.id, invoices.reference_id))
+    .where(
+      and(
+        among(sale.sales_order_id, returned),
+        eq(invoices.type, 'bounce_invoice'),
+        eq(invoices.is_draft, false),
+        eq(invoices.is_canceled, false),
+      ),
+    )
+  return new Set(found.map(({ id }) => id))
 }
 
 const ofPackage = only(
@@ -25,8 +36,8 @@ const ofPackage = only(
     beyond_order: beyondOrder,
     is_paid_up: async (context, rows: PackageRow[]) => {
       const ids = rows.flatMap(({ sales_order_id }) => sales_order_id ?? [])
-      const paid = await paidUpOrders(context, ids)
-      return rows.map(({ sales_order_id: id }) => paid.has(id!))
+      const [paid, back] = [await paidUpOrders(context, ids), await givenBack(context, ids)]
+      return rows.map(({ sales_order_id: id }) => paid.has(id!) && !back.has(id))
     },
   }),
   ['id', 'hotel_reservation_status', 'is_paid_up', 'beyond_order'],
@@ -42,7 +53,7 @@ const state =
     records.map(holds)
 
 const isFullyApproved = ({ approved_at, payment_due_at, reservation }: Packaged) =>
-  !!approved_at && !reservation?.beyond_order && (!payment_due_at || !!reservation?.is_paid_up)
+  !!approved_at && !(reservation && reservation.beyond_order > 0) && (!payment_due_at || !!reservation?.is_paid_up)
 
 const day = 864e5
 

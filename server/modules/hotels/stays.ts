@@ -1,4 +1,6 @@
-import { computeRoomStayPrice, daysFrom } from '@contract/hotels'
+import { daysFrom, pricesOfStay } from '@contract/hotels'
+import { spreadMoney } from '@contract/money'
+import { exactSum } from '@contract/values'
 import { and, desc, eq, exists } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asDay } from '../../core/dates'
@@ -48,10 +50,27 @@ defineApproval(stays, {
   },
 })
 
-/** The price for the member who entered the stay, even if a colleague moves it. */
-const priceOf = async (context: Context, stay: StayRow, room: RoomRow) => {
+/** Older stays have only one price for all nights. */
+const soldNights = (stay: StayRow, room: RoomRow) => {
+  if (stay.night_prices) return stay.night_prices
+  const days = Object.keys(pricesOfStay(room, stay.room_type, stay))
+  const prices = spreadMoney(
+    stay.price,
+    days.map(() => 1),
+  )
+  return Object.fromEntries(days.map((day, index) => [day, prices[index]]))
+}
+
+/**
+ * The prices for the member who entered the stay, even if a colleague moves it. A night that was sold keeps its price, as
+ * long as the guests stay in their room.
+ */
+const priceNights = async (context: Context, stay: StayRow, room: RoomRow, before?: StayRow) => {
   const rates = await ratesFor(context, [room.id], { member_id: stay.member_id, until: stay.ends_at })
-  return computeRoomStayPrice({ ...room, rates }, stay.room_type, stay)
+  const prices = pricesOfStay({ ...room, rates }, stay.room_type, stay)
+  const sold = before && !differ(stay, before, 'room_id', 'room_type', 'booking_type') ? soldNights(before, room) : {}
+  for (const day of Object.keys(prices)) prices[day] = sold[day] ?? prices[day]
+  return { night_prices: prices, price: exactSum(Object.values(prices)) }
 }
 
 /** A stay can be moved to another hotel. The path then names the new hotel. */
@@ -65,7 +84,7 @@ const complete: ResourceOptions<typeof stays>['complete'] = async (context, valu
   if (stay.starts_at && stay.ends_at) values.nights = daysFrom(stay.starts_at, stay.ends_at)
   if (!differ(values, before, ...priced) || Object.keys(faultsOfNights(stay)).length) return
   const room = await roomOfHotel(context, stay.room_id, stay.hotel_id)
-  if (room) values.price = await priceOf(context, stay, room)
+  if (room) Object.assign(values, await priceNights(context, stay, room, before))
 }
 
 /** A package has figures that follow from these fields of its stays. */

@@ -11,7 +11,21 @@ import {
 import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { code, day, flag, list, moment, money, noon, olderRows, quantity, ref, table } from '../../core/columns'
+import {
+  code,
+  day,
+  flag,
+  json,
+  list,
+  moment,
+  money,
+  noon,
+  olderRows,
+  quantity,
+  ref,
+  secret,
+  table,
+} from '../../core/columns'
 import { contactColumns, customers } from '../customers/tables'
 import { salesOrders } from '../sales/tables'
 import { members, teams } from '../team/tables'
@@ -19,9 +33,6 @@ import { members, teams } from '../team/tables'
 const amount = () => money().notNull().default(0)
 const service = () => text({ enum: hotelServices }).notNull().default('no')
 const status = () => text({ enum: confirmationStatuses }).notNull().default('not_confirmed')
-/** For queries that read packages under their own name. Canceled stays cost nothing. */
-export const priceOfRooms = sql<number>`(select coalesce(sum(stay.price), 0) from hms_room_reservations stay
-  where stay.reservation_id = hms_reservations.id and stay.declined_at is null)`
 
 /** The member who has entered it. */
 const maker = () => ref(() => members, 'set null')
@@ -126,8 +137,8 @@ export const packages = table(
     customer_id: ref(() => customers).notNull(),
     hotel_id: ref(() => hotels),
     sales_order_id: ref(() => salesOrders, 'set null'),
-    /** What its rooms cost when its order was made or last raised. */
-    ordered_rooms_price: olderRows(money(), priceOfRooms),
+    /** How much more it came to than its order charged when that was made, before discounts. */
+    agreed_difference: money(),
     is_hotel_reservation: flag(),
     is_transportation_reservation: flag(),
     is_internal_trips_reservation: flag(),
@@ -193,6 +204,8 @@ export const stays = table(
     booking_type: text({ enum: bookingTypes }).notNull().default('days'),
     /** The price at which it was sold. */
     price: amount(),
+    /** That of each of its nights or blocks, by the first day. Older stays have none. */
+    night_prices: secret(json<Record<string, number>>()),
     payment_due_at: noon(),
     approved_at: moment(),
     declined_at: moment(),
@@ -229,4 +242,5 @@ export type HotelRow = typeof hotels.$inferSelect
 export type RoomRow = typeof rooms.$inferSelect
 export type RateRow = typeof roomRates.$inferSelect
 export type PackageRow = typeof packages.$inferSelect
+export type TripRow = typeof trips.$inferSelect
 export type StayRow = typeof stays.$inferSelect

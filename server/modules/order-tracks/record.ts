@@ -5,7 +5,7 @@ import { areaRecord } from '../common/areas'
 import { shippingCompanies } from '../common/tables'
 import { shortCustomer } from '../customers'
 import { customers } from '../customers/tables'
-import { returnedOrders } from '../sales'
+import { standingOrders } from '../sales'
 import { salesOrderItems, salesOrders } from '../sales/tables'
 import { shortMember } from '../team/members'
 import { orderTracks, type OrderTrackRow } from './tables'
@@ -29,9 +29,9 @@ export const orderTrackRecord = record(orderTracks, {
   version: (_, rows: OrderTrackRow[]) => rows.map(({ step, canceled_at }) => (canceled_at ? `${step} canceled` : step)),
   /** Whether a canceled shipment has an order that still counts as sold. */
   order_stands: async (context, rows: OrderTrackRow[]) => {
-    const canceled = rows.flatMap(({ canceled_at, sales_order_id }) => (canceled_at && sales_order_id) || [])
-    const returned = await returnedOrders(context, canceled)
-    return rows.map(({ canceled_at, sales_order_id: id }) => Boolean(canceled_at && id && !returned.has(id)))
+    const canceled = rows.filter(({ canceled_at }) => canceled_at)
+    const standing = await standingOrders(context, canceled)
+    return rows.map(({ sales_order_id }) => standing.has(sales_order_id!))
   },
   member: one('member_id', () => shortMember),
   customer: one('customer_id', () => customer),

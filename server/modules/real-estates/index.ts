@@ -7,7 +7,7 @@ import { fieldNames } from './texts'
 import units from './units'
 
 // What apps further up use of projects and units.
-export { bookingsOfUnits, ordersOfUnits, refuseTaken, standingUnits } from './left'
+export { bookingsOfUnits, oneDay, ordersOfUnits, refuseTaken, standingUnits } from './left'
 export { shortProject, shortUnit } from './record'
 
 export default defineApp({ endpoints: [...units, importUnits, ...projects], sample, fieldNames })

@@ -43,7 +43,7 @@ export const sold = (context: Context) => ordersOfUnits().quantity(context, unit
 export const left = (context: Context) => leftOver(sold(context))
 
 /** What is let is free again one day, and what is sold is not. */
-const oneDay = { starts_at: '9999-12-31' }
+export const oneDay = { starts_at: '9999-12-31' }
 export const leftOneDay = (context: Context) => leftOver(ordersOfUnits().quantity(context, unitId, oneDay))
 
 const chosen = sql`${realEstateItems.availability_status}`

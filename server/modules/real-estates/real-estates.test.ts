@@ -52,7 +52,7 @@ const agency = async () => {
     } = await read(unit)
     return [stock, sold, status, sales_order_id]
   }
-  return { ...here, customer, other, project, add, line, sell, read, stands }
+  return { ...here, here, customer, other, project, add, line, sell, read, stands }
 }
 
 test('what is left of a unit follows from its orders and down payments', async () => {
@@ -323,4 +323,68 @@ test('a unit is let for a period: to the next tenant while the present one stays
   expect((await owner.delete(`modules/common/sales/subscriptions/${present.subscription.id}`)).status).toBe(409)
   expect((await change(next, { starts_at: day(15) })).status).toBe(200)
   expect((await change(present, { ends_at: day(14) })).status).toBe(200)
+})
+
+test('each purchase ends one reservation of its unit, and a lease ends none of what is for sale', async () => {
+  const { owner, customer, other, add, line, sell } = await agency()
+  const reserve = async (unit: { id: number }, { id: customer_id } = customer) =>
+    (await owner.post(contracts, { type: 'real_estate_down_payment', customer_id, real_estate_item_ids: [unit.id] }))
+      .status
+  const standing = async (unit: { id: number }) =>
+    (await owner.get(`${units}/${unit.id}`)).body.data.availability_status
+  const day = (days: number) => new Date(Date.now() + days * 864e5).toISOString().slice(0, 10)
+  const subscription = { starts_at: day(-5), ends_at: day(20), invoice_period: 'monthly' }
+
+  const home = await add({ code: 'H' })
+  await owner.post(orders, { customer_id: customer.id, items: [line(home)], subscription })
+  expect([await reserve(home), await reserve(home, other)]).toEqual([200, 422])
+
+  const triple = await add({ code: 'T', stock: 3 })
+  await sell(triple)
+  expect([await reserve(triple), await reserve(triple)]).toEqual([200, 200])
+  expect([await reserve(triple, other), await standing(triple)]).toEqual([422, 'booked'])
+  await sell(triple)
+  expect([await reserve(triple, other), await standing(triple)]).toEqual([422, 'booked'])
+  expect((await sell(triple, 1, other.id)).status).toBe(422)
+  await sell(triple)
+  expect(await standing(triple)).toBe('not_available')
+})
+
+test('what came back can be reserved and let anew: then its return stays, and the former tenant pays no further month', async () => {
+  const { here, owner, customer, other, add, line, sell } = await agency()
+  const day = (days: number) => new Date(Date.now() + days * 864e5).toISOString().slice(0, 10)
+  const invoice = {
+    type: 'invoices',
+    invoiceable_id: customer.id,
+    is_draft: false,
+    invoice_date: new Date(),
+    payment_type: 'installment',
+  }
+  const giveBack = async ({ id, items }: { id: number; items: { name: string }[] }) => {
+    const goods = { items: [{ name: items[0].name, quantity: 1, currency_price: 1000 }] }
+    const sale = (await owner.post('modules/invoices/invoices', { ...invoice, ...goods, sales_order_id: id })).body.data
+    const back = { ...invoice, ...goods, type: 'bounce_invoice', reference_id: sale.id }
+    return `modules/invoices/invoices/${(await owner.post('modules/invoices/invoices', back)).body.data.id}`
+  }
+  const flat = await add({ code: 'F' })
+  const back = await giveBack((await sell(flat)).body.data)
+  const reserved = { type: 'real_estate_down_payment', customer_id: other.id, real_estate_item_ids: [flat.id] }
+  const { id } = (await owner.post(contracts, reserved)).body.data
+  expect((await owner.delete(back)).status).toBe(409)
+  await owner.delete(`${contracts}/${id}`)
+  expect((await owner.delete(back)).status).toBe(200)
+
+  const office = await add({ code: 'O' })
+  const lease = (customer_id: number, from: number) =>
+    owner.post(orders, {
+      customer_id,
+      items: [line(office)],
+      subscription: { starts_at: day(from), ends_at: day(400), invoice_period: 'monthly' },
+    })
+  const left = (await lease(customer.id, -40)).body.data
+  await giveBack(left)
+  expect((await lease(other.id, -35)).status).toBe(200)
+  await asOwner(here, renewSubscriptions)
+  const billed = async ({ id }: { id: number }) => (await owner.get(`${orders}?customer_id=${id}`)).body.total
+  expect([await billed(customer), await billed(other)]).toEqual([2, 2])
 })

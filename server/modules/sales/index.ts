@@ -30,12 +30,12 @@ export { ordersForCallOf, visibleOrder } from './access'
 export { costOfLine } from './lines'
 export { ordersPath } from './orders'
 export { ownsOrder, printsOwner, refuseOrder } from './owned'
-export { paidUpOrders, returnedOrders } from './paid-up'
+export { paidUpOrders, returnedOrders, standingOrders } from './paid-up'
 export { orderRecord, type SalesOrder } from './record'
 export { downPayment } from './seed'
 export { renewSubscriptions } from './subscriptions'
 export { texts } from './texts'
-export { hasTakenUnit, keepUnitsFree } from './units'
+export { boughtOf, keepUnitsFree } from './units'
 
 export default defineApp({
   endpoints: [...orders, ...costs, ...installments, ...subscriptions, ...offers, ...chains, ...cashBox],

@@ -43,6 +43,16 @@ const ordersWhere = async (context: Context, ids: number[], condition: SQL) => {
 export const returnedOrders = (context: Context, ids: number[]) =>
   ordersWhere(context, ids, sql`back.order_id is not null and ${kept} <= 0`)
 
+/**
+ * For records that own an order and were called off: those of their orders that still count as sold. Calling off takes
+ * neither the order nor the money for it back. That is up to whoever sells.
+ */
+export const standingOrders = async (context: Context, canceled: { sales_order_id: number | null }[]) => {
+  const ids = canceled.flatMap(({ sales_order_id }) => sales_order_id ?? [])
+  const returned = await returnedOrders(context, ids)
+  return new Set(ids.filter(id => !returned.has(id)))
+}
+
 /** Those of these orders on which nothing is due any more. */
 export const paidUpOrders = (context: Context, ids: number[]) =>
   ordersWhere(

@@ -17,6 +17,7 @@ import { scheduledPayments } from '../payments/tables'
 import { visibleOrder, visibleOrders } from './access'
 import { findOrder, nextOrderNumber, orderReference, tieOrder } from './documents'
 import { orderLines, priceOrder } from './lines'
+import { returnedOrders } from './paid-up'
 import { orderRecord, subscriptionRecord } from './record'
 import { salesOrderCosts, salesOrders, salesSubscriptions, type OrderRow, type SubscriptionRow } from './tables'
 import { texts } from './texts'
@@ -126,9 +127,12 @@ export const renewSubscriptions = async (context: Context) => {
     .innerJoin(salesOrders, eq(salesOrders.id, salesSubscriptions.order_id))
     .where(ne(salesSubscriptions.invoice_period, 'full'))
     .for('update', { of: salesSubscriptions })
-  const open = all.flatMap(subscription =>
+  const due = all.flatMap(subscription =>
     openPeriods(subscription, today(context)).map(period => ({ ...subscription, period })),
   )
+  // Who gave back all that he rents has left. Others may have it by now.
+  const returned = await returnedOrders(context, [...new Set(due.map(({ order_id }) => order_id))])
+  const open = due.filter(({ order_id }) => !returned.has(order_id))
   for (const { order_id, starts_at, period } of open.slice(0, copiesAtOnce)) {
     await copyOrder(context, (await findOrder(context, order_id))!, period)
     const renewed = { renewed_from: starts_at, renewed_on: period.day }

@@ -1,10 +1,10 @@
 import { modelClass } from '@contract/models'
-import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { today } from '../../core/dates'
 import { Refusal } from '../../core/refusal'
 import type { Wanting } from '../items'
-import { ordersOfUnits } from '../real-estates'
+import { bookingsOfUnits, oneDay, ordersOfUnits } from '../real-estates'
 import { realEstateItems } from '../real-estates/tables'
 import { billing } from './facts'
 import { salesOrderItems, salesOrders, salesSubscriptions } from './tables'
@@ -60,23 +60,31 @@ ordersOfUnits.provide({
 })
 
 /**
- * Call it when less of an order has come back than before: its units may have been sold or let to somebody else since.
+ * Call it when less of an order has come back than before: its units may have been sold, let or reserved for somebody
+ * else since.
  */
 export const keepUnitsFree = async (context: Context, order_id: number) => {
-  const ofOrder = sql`line.itemizable_id in (select itemizable_id from ${salesOrderItems} own
-    where own.order_id = ${order_id} and own.itemizable_type = ${modelClass.realEstateItem})`
-  const oversold = await context.db.$count(
+  const own = sql`select itemizable_id from ${salesOrderItems} own
+    where own.order_id = ${order_id} and own.itemizable_type = ${modelClass.realEstateItem}`
+  const ofOrder = sql`line.itemizable_id in (${own})`
+  const [{ customer_id }] = await context.db.select().from(salesOrders).where(eq(salesOrders.id, order_id))
+  // A unit can be let to one customer and reserved for another, but not sold to him.
+  const reserved = bookingsOfUnits().quantity(context, sql`unit_id`, { customer_id })
+  const taken = await context.db.$count(
     sql`(select unit_id from (${takenIn(context, ofOrder)}) taken join ${realEstateItems} on ${realEstateItems.id} = unit_id
-      where quantity > ${realEstateItems.stock}) oversold`,
+      where quantity > ${realEstateItems.stock}
+      union all select unit_id from (${takenIn(context, ofOrder, oneDay)}) sold join ${realEstateItems} on ${realEstateItems.id} = unit_id
+      where quantity > 0 and quantity + ${reserved} > ${realEstateItems.stock}) taken_since`,
   )
-  if (oversold) throw new Refusal(409, texts.sold_again)
+  if (taken) throw new Refusal(409, texts.sold_again)
 }
 
 /**
- * Whether a customer has a unit now, or has had it since a given moment, by another order than the given one. A unit has
- * few orders, so these are searched first.
+ * What a customer has got of a unit, with `at` and `quantity`, except by one order. Whoever only rents what is for sale has
+ * not bought it. A unit has few orders, so these are searched first.
  */
-export const hasTakenUnit = (context: Context, customer: SQLWrapper, unit: SQLWrapper, since: SQLWrapper, except = 0) =>
-  sql`exists (select 1 from (
-      select deal.customer_id, deal.created_at, ${isStanding(context)} as is_standing from ${ofUnit(unit)} and deal.id <> ${except} offset 0
-    ) taken where taken.customer_id = ${customer} and (taken.created_at >= ${since} or taken.is_standing))`
+export const boughtOf = (unit: SQLWrapper, customer: SQLWrapper, except = 0) =>
+  sql`select at, quantity from (
+    select deal.customer_id, deal.created_at as at, line.quantity from ${ofUnit(unit)} and deal.id <> ${except}
+      and (term.id is null or (select is_rent from ${realEstateItems} flat where flat.id = ${unit})) offset 0
+  ) deals where deals.customer_id = ${customer}`
