@@ -43,9 +43,9 @@ const comesEarly = 2 * hour
 const staysLonger = 10 * hour
 
 /** The occurrence for which somebody comes at a moment: one that is about to begin or runs, or else the nearest one. */
-export const occurrenceFor = (shift: ShiftTimes, moment: Date, timeZone: string) => {
-  const { day } = onClock(moment, timeZone)
-  const near = [-1, 0, 1].map(days => occurrenceOn(shift, dayBeside(day, days), timeZone))
+export const occurrenceFor = (hoursOn: (day: string) => ShiftTimes, moment: Date, timeZone: string) => {
+  const { day: today } = onClock(moment, timeZone)
+  const near = [-1, 0, 1].map(days => dayBeside(today, days)).map(day => occurrenceOn(hoursOn(day), day, timeZone))
   const before = ({ starts_at }: Occurrence) => starts_at.getTime() - moment.getTime()
   return (
     near.find(occurrence => before(occurrence) > 0 && before(occurrence) <= comesEarly) ??

@@ -81,7 +81,7 @@ interface Employment {
  * Whether somebody works for the company on a day, as "2026-05-11". Nobody enters when somebody left who has come back in
  * the meantime and left again, so the month of his return then tells it.
  */
-const isEmployedOn = ({ hire_date: hired, leave_date: left, rehire_date: back }: Employment, day: string) => {
+export const isEmployedOn = ({ hire_date: hired, leave_date: left, rehire_date: back }: Employment, day: string) => {
   if (hired && day < hired) return false
   if (back && day < back) return left && left <= back ? day <= left : day.slice(0, 7) < back.slice(0, 7)
   return !left || day <= left || Boolean(back && left <= back)

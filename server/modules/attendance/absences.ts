@@ -1,4 +1,4 @@
-import type { DaySpan } from '@contract/attendance'
+import { daysBetween, type DaySpan } from '@contract/attendance'
 import { modelClass } from '@contract/models'
 import { isTruthy, sumOf } from '@contract/values'
 import { and, desc, eq, gte, isNotNull, lte, ne, notInArray, type SQL } from 'drizzle-orm'
@@ -45,19 +45,17 @@ const around = (rows: Absent[]): DaySpan => ({
 
 const employeesOf = (rows: Absent[]) => [...new Set(rows.map(({ employee_id }) => employee_id))]
 
-/** For each absence, the days on which the employee would have worked. `within` counts only those of a period. */
-export const countDays = async (context: Context, rows: Absent[], within?: DaySpan) => {
-  if (!rows.length) return []
+const calendarFor = (context: Context, rows: Absent[], span: DaySpan) => {
   const away = employeesOf(rows)
   // For many employees it is faster to read the weekends of all than to name each one.
-  const calendar = await workCalendar(context, within ?? around(rows), away.length > 100 ? undefined : away)
-  return rows.map(row => {
-    const { first, last } = spanOf(row)
-    const part = within
-      ? { first: first > within.first ? first : within.first, last: last < within.last ? last : within.last }
-      : { first, last }
-    return calendar.countWorkingDays(row.employee_id, part)
-  })
+  return workCalendar(context, span, away.length > 100 ? undefined : away)
+}
+
+/** For each absence, the days on which the employee would have worked. */
+const countDays = async (context: Context, rows: Absent[]) => {
+  if (!rows.length) return []
+  const calendar = await calendarFor(context, rows, around(rows))
+  return rows.map(row => calendar.countWorkingDays(row.employee_id, spanOf(row)))
 }
 
 const totalDays: Field<number> = (context, rows: AbsenceRow[]) => countDays(context, rows)
@@ -146,6 +144,20 @@ export const executedAbsences = (context: Context, { first, last }: DaySpan, emp
         employee,
       ),
     )
+
+/** The executed absences of a period with their days in it, and whether the employee has missed work on each. */
+export const daysAway = async (context: Context, span: DaySpan, employee?: SQL) => {
+  const away = await executedAbsences(context, span, employee)
+  if (!away.length) return []
+  const { isMissed } = await calendarFor(context, away, span)
+  return away.map(({ employee_id, vacation_type, absent_starts_at: first, absent_ends_at: last }) => ({
+    employee_id,
+    vacation_type,
+    days: daysBetween(first > span.first ? first : span.first, last < span.last ? last : span.last).map(
+      day => [day, isMissed(employee_id, day)] as const,
+    ),
+  }))
+}
 
 const longestDays = 3 * 366
 

@@ -1,4 +1,4 @@
-import { checkoutOverdue, distanceTo, occurrenceFor, openUntil } from '@contract/attendance'
+import { checkoutOverdue, dayBeside, distanceTo, occurrenceFor, openUntil } from '@contract/attendance'
 import { onClock } from '@contract/time-zones'
 import { and, asc, desc, eq, gt, lte } from 'drizzle-orm'
 import { done } from '../../core/answers'
@@ -12,12 +12,21 @@ import { asDate, asId } from '../../core/query'
 import { one, only, record, withheld, type Field, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { faultOfCustomer, shortCustomer } from '../customers'
-import { hrPath, isHimself, mayChangePay, shiftRecord, shortEmployee, texts as peopleTexts } from '../people'
+import {
+  hrPath,
+  isHimself,
+  mayChangePay,
+  shiftRecord,
+  shortEmployee,
+  texts as peopleTexts,
+  type ShiftRow,
+} from '../people'
 import { attendanceShifts, employees, employeeShifts, hrBranches, type EmployeeRow } from '../people/tables'
 import { settingValue } from '../settings/values'
 import { findVisibleSupplier, shortSupplier } from '../suppliers'
 import { shortMember } from '../team/members'
 import { clockOf, isPlausibleDate } from './calendar'
+import { ruleNames, rulesSince } from './former-rules'
 import { renewMonths } from './renewal'
 import { attendances, type AttendanceRow } from './tables'
 import { texts } from './texts'
@@ -60,7 +69,7 @@ const wantedEmployee = async ({ db, member, can }: Context, given: unknown): Pro
   return other
 }
 
-/** The shifts that are assigned to him, the nearest first. */
+/** The shifts that are assigned to him, the nearest first. Each day has the hours that the shift had then. */
 const offeredShifts = async (context: Context, employee_id: number, at: Date) => {
   const rows = await context.db
     .select({ shift: attendanceShifts })
@@ -69,8 +78,15 @@ const offeredShifts = async (context: Context, employee_id: number, at: Date) =>
     .where(eq(employeeShifts.employee_id, employee_id))
     .orderBy(asc(attendanceShifts.id))
   const timeZone = await clockOf(context)
+  const { ruleOn } = await rulesSince(context, dayBeside(onClock(at, timeZone).day, -1))
+  const hoursOf =
+    ({ id, starts, ends }: ShiftRow) =>
+    (day: string) => ({
+      starts: ruleOn(day, ruleNames.hoursOf(id, 'starts'), starts),
+      ends: ruleOn(day, ruleNames.hoursOf(id, 'ends'), ends),
+    })
   return rows
-    .map(({ shift }) => ({ shift, occurrence: occurrenceFor(shift, at, timeZone) }))
+    .map(({ shift }) => ({ shift, occurrence: occurrenceFor(hoursOf(shift), at, timeZone) }))
     .map(found => ({
       ...found,
       away: distanceTo(found.occurrence, at),

@@ -1,5 +1,6 @@
 import { daysBetween, isWeekendDay, isWithin, type DaySpan } from '@contract/attendance'
 import { weekendDays } from '@contract/employees'
+import { isEmployedOn } from '@contract/salaries'
 import { momentOn, onClock } from '@contract/time-zones'
 import { and, gte, lt } from 'drizzle-orm'
 import { among } from '../../core/columns'
@@ -46,16 +47,22 @@ export const workCalendar = async (context: Context, span: DaySpan, employee_ids
       ({ id, days }) => [id, days] as const,
     ),
   )
-  const places = new Map(
+  const people = new Map(
     (
       await db
-        .select({ id: employees.id, department_id: employees.department_id })
+        .select({
+          id: employees.id,
+          department_id: employees.department_id,
+          hire_date: employees.hire_date,
+          leave_date: employees.leave_date,
+          rehire_date: employees.rehire_date,
+        })
         .from(employees)
         .where(employee_ids && among(employees.id, employee_ids))
-    ).map(({ id, department_id }) => [id, department_id] as const),
+    ).map(person => [person.id, person] as const),
   )
   const weekendOf = (employee_id: number, day: string) => {
-    const department = ruleOn(day, ruleNames.departmentOf(employee_id), places.get(employee_id))
+    const department = ruleOn(day, ruleNames.departmentOf(employee_id), people.get(employee_id)?.department_id)
     const weekend_days = department ? ruleOn(day, ruleNames.weekendOf(department), weekends.get(department)) : undefined
     return weekendDays({ weekend_days: weekend_days ?? [] }, ruleOn(day, ruleNames.weekend, ofCompany))
   }
@@ -67,6 +74,9 @@ export const workCalendar = async (context: Context, span: DaySpan, employee_ids
     isHoliday,
     isDayOff,
     ruleOn,
+    /** Whether somebody who was absent on a day has missed work: not before he came, nor once he had left. */
+    isMissed: (employee_id: number, day: string) =>
+      !isHoliday(day) && !isDayOff(employee_id, day) && isEmployedOn(people.get(employee_id) ?? {}, day),
     countWorkingDays(employee_id: number, { first, last }: DaySpan) {
       const alike = areUnchanged ? weekendOf(employee_id, first).join() : `employee ${employee_id}`
       const key = `${first} ${last} ${alike}`

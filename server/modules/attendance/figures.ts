@@ -4,7 +4,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { daysOfMonth, type EmployeeMonth, type MonthOfAttendance } from '../people'
-import { countDays, executedAbsences } from './absences'
+import { daysAway } from './absences'
 import { holidaysIn } from './calendar'
 import { absences, attendancePenalties, attendances } from './tables'
 
@@ -18,21 +18,20 @@ interface MissedDays {
 
 /** The working days of a period that each employee missed. `whose` is a condition on the column with the employee. */
 export const missedDays = async (context: Context, span: DaySpan, whose: Whose) => {
-  const missed = await executedAbsences(context, span, whose(absences.employee_id))
-  const days = await countDays(context, missed, span)
   const found = new Map<number, MissedDays>()
-  missed.forEach(({ employee_id, vacation_type }, index) => {
+  for (const { employee_id, vacation_type, days } of await daysAway(context, span, whose(absences.employee_id))) {
+    const missed = days.filter(([, isMissed]) => isMissed).length
     const { unpermitted_days, vacation_days } = found.get(employee_id) ?? { unpermitted_days: 0, vacation_days: {} }
     found.set(
       employee_id,
       vacation_type
         ? {
             unpermitted_days,
-            vacation_days: { ...vacation_days, [vacation_type]: (vacation_days[vacation_type] ?? 0) + days[index] },
+            vacation_days: { ...vacation_days, [vacation_type]: (vacation_days[vacation_type] ?? 0) + missed },
           }
-        : { unpermitted_days: unpermitted_days + days[index], vacation_days },
+        : { unpermitted_days: unpermitted_days + missed, vacation_days },
     )
-  })
+  }
   return (employee_id: number): MissedDays => found.get(employee_id) ?? { unpermitted_days: 0, vacation_days: {} }
 }
 
@@ -86,11 +85,19 @@ export const monthsOfAttendance = async (context: Context, asked: EmployeeMonth[
   })
   const ids = [...new Set(asked.map(({ employee_id }) => employee_id))]
   const atWork = await monthsAtWork(context, { first: spans[0].first, last: spans.at(-1)!.last }, ids)
-  const missed = new Map<string, Awaited<ReturnType<typeof missedDays>>>()
-  for (const [index, span] of spans.entries())
-    missed.set(names[index], await missedDays(context, span, column => among(column, ids)))
-  return asked.map(month => ({
-    ...atWork(month),
-    unpermitted_days: missed.get(nameOf(month))!(month.employee_id).unpermitted_days,
-  }))
+  const absent = new Map<string, Record<string, number>>()
+  for (const span of spans)
+    for (const { employee_id, vacation_type, days } of await daysAway(
+      context,
+      span,
+      among(absences.employee_id, ids),
+    )) {
+      if (vacation_type) continue
+      const key = keyOf({ employee_id, month: span.first })
+      absent.set(key, {
+        ...absent.get(key),
+        ...Object.fromEntries(days.map(([day, isMissed]) => [day, Number(isMissed)])),
+      })
+    }
+  return asked.map(month => ({ ...atWork(month), absent: absent.get(keyOf(month)) ?? {} }))
 }

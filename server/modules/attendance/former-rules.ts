@@ -3,7 +3,7 @@ import { asc, gt } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { companyTimeZone, now } from '../../core/dates'
 import { onRecordEvent } from '../../core/events'
-import { departments, employees } from '../people/tables'
+import { attendanceShifts, departments, employees } from '../people/tables'
 import { settings } from '../settings/tables'
 import { absences, attendances, formerRules } from './tables'
 
@@ -16,6 +16,7 @@ export const ruleNames = {
   weekend: 'weekend',
   weekendOf: (department_id: number) => `weekend of department ${department_id}`,
   departmentOf: (employee_id: number) => `department of employee ${employee_id}`,
+  hoursOf: (shift_id: number, end: 'starts' | 'ends') => `${end} of shift ${shift_id}`,
 }
 
 /** Before anything is recorded, HR only describes how the company has always worked. */
@@ -46,8 +47,10 @@ export const rulesSince = async ({ db }: Context, first: string) => {
 
 onRecordEvent(async (context, { name, table, record, changes }) => {
   if (name !== 'updated') return
-  const { weekend_days, department_id, vacation_week_days } = changes
+  const { weekend_days, department_id, vacation_week_days, starts, ends } = changes
   if (table === settings && vacation_week_days) await keepRule(context, ruleNames.weekend, vacation_week_days[0])
   if (table === departments && weekend_days) await keepRule(context, ruleNames.weekendOf(record.id), weekend_days[0])
   if (table === employees && department_id) await keepRule(context, ruleNames.departmentOf(record.id), department_id[0])
+  if (table === attendanceShifts && starts) await keepRule(context, ruleNames.hoursOf(record.id, 'starts'), starts[0])
+  if (table === attendanceShifts && ends) await keepRule(context, ruleNames.hoursOf(record.id, 'ends'), ends[0])
 })

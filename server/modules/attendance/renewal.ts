@@ -106,14 +106,23 @@ const storePenalties = async ({ db }: Context, judged: readonly number[], due: P
       })
 }
 
-/** Tells whether an employee already has his salary for the month of a day. */
+/** The pay by which an employee has already had his salary for the month of a day; undefined if he hasn't. */
 const paidMonths = async ({ db }: Context, { first, last }: DaySpan, employee_ids: readonly number[]) => {
   const rows = await db
-    .select({ employee_id: employeeSalaries.employee_id, month: employeeSalaries.month })
+    .select({
+      employee_id: employeeSalaries.employee_id,
+      month: employeeSalaries.month,
+      settled: employeeSalaries.settled,
+    })
     .from(employeeSalaries)
     .where(and(between(employeeSalaries.month, first, last), among(employeeSalaries.employee_id, employee_ids)))
-  const paid = new Set(rows.map(({ employee_id, month }) => `${employee_id} ${month.slice(0, 7)}`))
-  return ({ employee_id, day }: AttendanceRow) => paid.has(`${employee_id} ${day.slice(0, 7)}`)
+  const paid = new Map(
+    rows.map(({ employee_id, month, settled }) => {
+      const name = month.slice(0, 7)
+      return [`${employee_id} ${name}`, settled[name]?.basic ?? 0]
+    }),
+  )
+  return ({ employee_id, day }: AttendanceRow) => paid.get(`${employee_id} ${day.slice(0, 7)}`)
 }
 
 /** The slices that grade a lateness, by its day. */
@@ -147,8 +156,8 @@ export const renewMonths = async (
     .orderBy(asc(attendances.employee_id), asc(attendances.checkin_at), asc(attendances.id))
   if (!rows.length) return
   const concerned = [...new Set(rows.map(({ employee_id }) => employee_id))]
-  const isPaid = await paidMonths(context, span, concerned)
-  const judged = new Set(rows.filter(row => hasChanged(row) || !isPaid(row)).map(({ id }) => id))
+  const paidBy = await paidMonths(context, span, concerned)
+  const judged = new Set(rows.filter(row => hasChanged(row) || paidBy(row) === undefined).map(({ id }) => id))
   if (!judged.size) return
 
   const calendar = await workCalendar(context, span, employee_ids)
@@ -181,7 +190,7 @@ export const renewMonths = async (
             .select({ id: employees.id, basic: employees.basic_salary_amount })
             .from(employees)
             .where(among(employees.id, concerned))
-        ).map(({ id, basic }) => [id, dailyWage(basic)])
+        ).map(({ id, basic }) => [id, basic])
       : [],
   )
   const currency = await baseCurrency(context)
@@ -194,11 +203,12 @@ export const renewMonths = async (
       slices: slicesOn(row.day),
     }))
     return delayPenalties(delays).flatMap((penalty, index): Penalty[] => {
-      const { id, employee_id, day, checkin_at } = month[index]
+      const row = month[index]
+      const { id, employee_id, day, checkin_at } = row
       if (!penalty || !judged.has(id)) return []
       const { repeats, days } = penalty
       const slice_id = known.has(penalty.slice_id) ? penalty.slice_id : null
-      const penalty_amount = roundMoney(days * (wages.get(employee_id) ?? 0), currency)
+      const penalty_amount = roundMoney(days * dailyWage(paidBy(row) ?? wages.get(employee_id)), currency)
       return [{ employee_id, attendance_id: id, slice_id, day, repeats, penalty_amount, created_at: checkin_at }]
     })
   })

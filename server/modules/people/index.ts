@@ -20,7 +20,7 @@ export { daysOfMonth, tellAttendance, type EmployeeMonth, type MonthOfAttendance
 export { executes, orderKind } from './orders'
 export { changedWith, hrPath, shortDepartment } from './organization'
 export { isHimself, ownEmployees } from './own'
-export { shiftRecord } from './shifts'
+export { shiftRecord, type ShiftRow } from './shifts'
 export { texts } from './texts'
 
 employeeOf.provide(ownEmployee)
@@ -39,4 +39,4 @@ const endpoints = [
   ...custodies,
 ]
 
-export default defineApp({ endpoints, needs: { settled_salaries: settleStored }, sample, fieldNames })
+export default defineApp({ endpoints, needs: { worth_of_paid_months: settleStored }, sample, fieldNames })

@@ -16,15 +16,15 @@ export interface MonthOfAttendance {
   overtime_minutes: number
   /** The penalties for lateness. */
   penalty_amount: number
-  /** Executed absences that were not permitted. */
-  unpermitted_days: number
+  /** The days of executed absences that were not permitted: 1 if he would have worked, 0 if he was free anyway. */
+  absent: Record<string, number>
   /** Work on public holidays. */
   holiday_seconds: number
 }
 
 type Attendance = (context: Context, months: EmployeeMonth[]) => Promise<MonthOfAttendance[]>
 
-const nothing: MonthOfAttendance = { overtime_minutes: 0, penalty_amount: 0, unpermitted_days: 0, holiday_seconds: 0 }
+const nothing: MonthOfAttendance = { overtime_minutes: 0, penalty_amount: 0, absent: {}, holiday_seconds: 0 }
 
 let recorded: Attendance = async (_context, months) => months.map(() => nothing)
 

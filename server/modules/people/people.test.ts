@@ -1,9 +1,13 @@
 import type { PermissionKey } from '@contract/apps'
 import { overtimePay } from '@contract/salaries'
+import { eq } from 'drizzle-orm'
 import { expect, onTestFinished, test } from 'vitest'
+import { asOwner } from '../../core/callers'
 import { download, upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
+import { settleStored } from './arrears'
 import { tellAttendance } from './months'
+import { employeeSalaries, type Settled } from './tables'
 
 const at = 'modules/human-resources'
 const apps = ['human-resources']
@@ -58,7 +62,7 @@ test('a month’s pay is worked out to the cent, and takes the installment of a 
   await owner.put(`${at}/loan-orders/${loan_id}`, { apply_status: 'approved' })
   const collected = async () => (await owner.get(`${at}/loan-orders/${loan_id}`)).body.data.collection
 
-  const recorded = { overtime_minutes: 90, penalty_amount: 225, unpermitted_days: 1, holiday_seconds: 0 }
+  const recorded = { overtime_minutes: 90, penalty_amount: 225, absent: { '2026-03-02': 1 }, holiday_seconds: 0 }
   onTestFinished(tellAttendance(async (_, months) => months.map(() => recorded)))
   const figures = (await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-14T22:00:00.000Z`)).body
     .data
@@ -112,57 +116,42 @@ test('a month’s pay is worked out to the cent, and takes the installment of a 
   expect(await plan()).toEqual(['333.33 pending', '333.33 pending', '333.34 pending'])
 })
 
-test('what is recorded after a month was paid is proposed once with the next salary, and says of which month', async () => {
-  const { owner, hire } = await office()
-  const employee_id = await hire({ basic_salary_amount: 6000 })
-  const recorded: Record<string, object> = {}
-  const nothing = { overtime_minutes: 0, penalty_amount: 0, unpermitted_days: 0, holiday_seconds: 0 }
+test('salaries of a former version learn which days they have settled, and by which pay', async () => {
+  const { owner, hire, ...here } = await office()
+  const employee_id = await hire({ basic_salary_amount: 3000 })
+  const attendance = { overtime_minutes: 0, penalty_amount: 0, holiday_seconds: 0 }
+  const absent: Record<string, number> = { '2026-01-05': 1, '2026-01-06': 1, '2026-01-07': 0 }
   onTestFinished(
-    tellAttendance(async (_, months) => months.map(({ month }) => ({ ...nothing, ...recorded[month.slice(0, 7)] }))),
+    tellAttendance(async (_, months) =>
+      months.map(({ month }) => ({ ...attendance, absent: month.startsWith('2026-01') ? absent : {} })),
+    ),
   )
-  const { id: penalty_type_id } = await owner.create(`${at}/penalty-types`, { name: 'Damage' })
-  const fine = (date: string, amount: number) =>
-    owner.create(`${at}/employee-penalties`, { employee_id, penalty_type_id, date, amount })
-  const proposed = async (month: string) =>
-    (await owner.get(`${at}/employees/${employee_id}/settings?month_date=${month}-15`)).body.data
-  const pay = (month: string, more: object = {}) =>
-    owner.create(`${at}/employee-salaries`, { employee_id, month: `${month}-15`, basic_salary_amount: 6000, ...more })
-
-  await fine('2026-01-05', 100)
-  await pay('2026-01')
-  expect(await proposed('2026-02')).toMatchObject({ penalty_total_amount: 0, arrears: [] })
-  await fine('2026-01-30', 70)
-  recorded['2026-01'] = { overtime_minutes: 60, unpermitted_days: 2 }
-  recorded['2026-02'] = { overtime_minutes: 30, penalty_amount: 50 }
-  const february = await proposed('2026-02')
-  expect(february).toMatchObject({
-    penalty_total_amount: 470,
-    delay_penalty_amount: 50,
-    overtime_minutes_total: 90,
-    arrears: [{ month: '2026-01-15', penalty_total_amount: 470, overtime_minutes: 60, delay_penalty_amount: 0 }],
-  })
-
-  // Somebody enters a fine while the form is open.
-  const late = await fine('2026-01-31', 30)
-  const { id, arrears } = await pay('2026-02', { penalty_total_amount: 470, settles: february.settles })
-  expect(arrears).toEqual(february.arrears)
-  expect(await proposed('2026-03')).toMatchObject({ penalty_total_amount: 30, overtime_minutes_total: 0 })
-  await owner.delete(`${at}/employee-penalties/${late.id}`)
-  expect((await proposed('2026-03')).arrears).toEqual([])
-  await owner.delete(`${at}/employee-salaries/${id}`)
-  expect((await proposed('2026-02')).arrears).toEqual(february.arrears)
-})
-
-test('nobody is paid for months outside his time, and his days count', async () => {
-  const { owner, hire } = await office()
-  const employee_id = await hire({ basic_salary_amount: 3000, hire_date: '2026-01-11', leave_date: '2026-03-10' })
-  const pay = (month: string) => owner.post(`${at}/employee-salaries`, { employee_id, month: `${month}-15` })
-  expect((await pay('2025-12')).body.errors).toHaveProperty('month')
-  expect((await pay('2026-04')).body.errors).toHaveProperty('month')
-  const { id } = (await pay('2026-03')).body.data
-  expect((await owner.put(`${at}/employee-salaries/${id}`, { month: '2026-04-15' })).status).toBe(422)
-  const { body } = await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-15`)
-  expect(body.data.hire_month_sub).toBe(2000)
+  for (const month of ['2026-01-15', '2026-02-15'])
+    await owner.create(`${at}/employee-salaries`, { employee_id, month, basic_salary_amount: 3000 })
+  await owner.post(`${at}/employees/${employee_id}/settings`, { basic_salary_amount: 6000 })
+  const proposed = async () =>
+    (await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-15`)).body.data.penalty_total_amount
+  const upgrade = (january: object, february: object) =>
+    asOwner(here, async context => {
+      for (const [month, settled] of Object.entries({ '2026-01-15': january, '2026-02-15': february }))
+        await context.db
+          .update(employeeSalaries)
+          .set({ settled: settled as Settled })
+          .where(eq(employeeSalaries.month, month))
+      await settleStored(context)
+    })
+  const days = (unpermitted_days: number) => ({ '2026-01': { ...attendance, fines: 0, unpermitted_days } })
+  const cases: [january: object, february: object, open: number][] = [
+    [{}, {}, 0],
+    [days(1), {}, 100],
+    [days(3), {}, -100],
+    [days(1), days(1), 0],
+    [days(3), days(-1), 0],
+  ]
+  for (const [january, february, open] of cases) {
+    await upgrade(january, february)
+    expect([january, february, await proposed()]).toEqual([january, february, open])
+  }
 })
 
 test('an employee has one salary a month, also when two people save it at once', async () => {

@@ -22,15 +22,22 @@ export const monthlyFigures = async (context: Context, employee: EmployeeRow) =>
     .from(employeeSalaries)
     .where(and(eq(employeeSalaries.employee_id, employee.id), eq(employeeSalaries.month, salaryDay(first))))
   const settles = await toSettle(context, employee.id, first, salary?.id)
-  const months = Object.values(settles).map(figures => payOf(figures, basic, currency))
+  const months = Object.values(settles).map(figures => payOf(figures, currency))
   const installments = (await openInstallments(context, employee.id, salary?.id)).filter(({ pay_at }) => pay_at <= last)
   return {
     overtime_minutes_total: sumOf(months, 'overtime_minutes'),
+    /** Without recorded overtime, the amount that HR has entered stays. */
+    ...(months.some(month => month.overtime_minutes) && {
+      overtime_amount: sumMoney(
+        months.map(month => month.overtime_amount),
+        currency,
+      ),
+    }),
     delay_penalty_amount: roundMoney(sumOf(months, 'delay_penalty_amount'), currency),
     penalty_total_amount: sumMoney([employee.penalty_total_amount, sumOf(months, 'penalty_total_amount')], currency),
     loan_amount: sumMoney([employee.loan_amount, ...installments.map(({ amount }) => amount)], currency),
     hire_month_sub: roundMoney(dailyWage(basic) * daysMissing(employee, first), currency),
-    arrears: arrearsIn(settles, first, basic, currency),
+    arrears: arrearsIn(settles, first, currency),
     /** The form sends it back with the salary. */
     settles,
   }

@@ -10,7 +10,7 @@ import { invalid } from '../../core/refusal'
 import { differ, during, equals, matches, resource } from '../../core/resource'
 import { baseCurrency } from '../common/exchange-rates'
 import { shortMember } from '../team/members'
-import { arrearsIn, ownFigures, settledByForm, toSettle } from './arrears'
+import { arrearsIn, ownFigures, settledByForm, settledElsewhere, toSettle } from './arrears'
 import { daysOfMonth, penaltiesIn, salaryDay } from './months'
 import { hrPath, shortDepartment } from './organization'
 import { aboutCaller } from './own'
@@ -64,9 +64,7 @@ const penalties: Field<PenaltyOfRecord[] | undefined> = async (context, rows: Sa
 /** What the salary has taken over from earlier months. */
 const arrears: Field<ReturnType<typeof arrearsIn>> = async (context, rows: SalaryRow[]) => {
   const currency = await baseCurrency(context)
-  return rows.map(({ settled, month, basic_salary_amount }) =>
-    context.can(sees) ? arrearsIn(settled, month, basic_salary_amount, currency) : [],
-  )
+  return rows.map(({ settled, month }) => (context.can(sees) ? arrearsIn(settled, month, currency) : []))
 }
 
 const salaryRecord = record(employeeSalaries, {
@@ -139,8 +137,10 @@ export const salaryResource = resource(path, salaryRecord, {
     const { employee_id, month } = { ...before, ...values } as SalaryRow
     await holdPay(context, employee_id)
     const settled = settledByForm(context.body.settles, month)
-    if (settled || differ(values, before, 'employee_id', 'month'))
-      values.settled = settled ?? (await toSettle(context, employee_id, month, before?.id))
+    if (settled) values.settled = settled
+    else if (!before) values.settled = await toSettle(context, employee_id, month)
+    else if (differ(values, before, 'employee_id', 'month'))
+      values.settled = await settledElsewhere(context, before, employee_id, month)
   },
   async check(context, values, before) {
     const salary = { ...before, ...values } as SalaryRow

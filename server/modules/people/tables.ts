@@ -154,10 +154,14 @@ export type Settled = Record<
     overtime_minutes: number
     /** For lateness. */
     penalty_amount: number
-    unpermitted_days: number
     /** Penalties that HR has entered. */
     fines: number
     holiday_seconds: number
+    /** The days of unpermitted absence: 1 if a day's pay was taken, 0 if he was free, -1 if the pay was given back. */
+    absent: Record<string, number>
+    /** By these the month was paid. What is found later is worth the same, also after a raise. */
+    basic: number
+    overtime_rate: number
   }
 >
 
