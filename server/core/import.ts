@@ -81,6 +81,14 @@ const cellText = (cell: unknown) =>
 
 const labelled = (key: string): OwnColumn => ({ key, name: { en: headingOf('en', key), ar: headingOf('ar', key) } })
 
+/** Exports have these columns too, but nobody expects to set them. */
+const givenByServer = ['id', 'created_at'].map(labelled)
+
+const isNamed =
+  (heading: string | undefined) =>
+  ({ key, name }: OwnColumn) =>
+    [key, name.en, name.ar].map(plain).includes(heading!)
+
 const rowsOf = <Column extends string>(
   locale: Locale,
   [head = [], ...body]: unknown[][],
@@ -89,11 +97,11 @@ const rowsOf = <Column extends string>(
 ): { rows: SheetRow<Column>[]; unread: string[] } => {
   const headings: (string | undefined)[] = head.map(plain)
   const hasCells = (place: number) => body.some(row => cellText(row[place]))
-  const places = [...required, ...optional].map(({ key, name }) => {
-    const place = headings.findIndex(heading => [key, name.en, name.ar].map(plain).includes(heading!))
+  const places = [...required, ...optional].map(column => {
+    const place = headings.findIndex(heading => isNamed(heading)(column))
     // If two columns have the same name, the second one takes the second heading.
     if (place >= 0) headings[place] = undefined
-    return [key, place] as const
+    return [column.key, place] as const
   })
   if (places.slice(0, required.length).some(([, place]) => place < 0)) {
     const expected = required.map(({ name }) => name[locale]).join(commas[locale])
@@ -106,7 +114,9 @@ const rowsOf = <Column extends string>(
     }))
     .filter(({ cells }) => Object.values(cells).some(Boolean))
   if (!rows.length) throw invalid({ file: 'required' })
-  return { rows, unread: head.map(cellText).filter((_, place) => headings[place] && hasCells(place)) }
+  const isLost = (heading: string | undefined, place: number) =>
+    Boolean(heading) && hasCells(place) && !givenByServer.some(isNamed(heading))
+  return { rows, unread: head.map(cellText).filter((_, place) => isLost(headings[place], place)) }
 }
 
 /** The number of wrong rows that are listed. Nobody reads more. */

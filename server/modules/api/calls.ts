@@ -65,6 +65,8 @@ const tellOwner = async (context: Context, call: Call, error: string) => {
 
 const { deliverLater } = sendingQueue(apiProviderCalls, {
   host: sql`split_part(${apiProviderCalls.address}, '/', 3)`,
+  // What a program hears of a record is right only in the order in which it happened.
+  sequence: apiProviderCalls.sequence,
   async prepare({ db }, call) {
     const [provider] = await db.select().from(apiProviders).where(eq(apiProviders.id, call.provider_id))
     return () => hand(provider, call)
@@ -101,19 +103,24 @@ const forgetOld = ({ db }: Context) =>
     .delete(apiProviderCalls)
     .where(and(lt(apiProviderCalls.created_at, new Date(Date.now() - kept)), isNull(apiProviderCalls.due_at)))
 
-onRecordEvent(async (context, { name, table, record }) => {
+onRecordEvent(async (context, { name, table, record, changes }) => {
   if (!eventNames[name]) return
+  // A program that answers each call by saving the same again would be called without end.
+  if (name === 'updated' && !Object.keys(changes).length) return
   for (const { event, provider } of await awaitedEvents(context)) {
     if (event.event !== eventNames[name] || event.model_name !== getTableName(table)) continue
     const key = encodeURIComponent(asText(record[event.primary_key]))
+    const address = addressOf(provider, event.request_uri).replaceAll('{id}', () => key)
+    const host = address.split('/')[2]
     const [{ id }] = await context.db
       .insert(apiProviderCalls)
       .values({
         provider_id: provider.id,
         event_name: event.name,
         record_id: record.id,
+        sequence: `${provider.id} ${host} ${event.model_name} ${record.id}`,
         method: event.request_method,
-        address: addressOf(provider, event.request_uri).replaceAll('{id}', () => key),
+        address,
         values: valuesFor(event, record),
         manual: event.fields.manual,
         due_at: new Date(),
