@@ -152,7 +152,9 @@ const tried = await chosen()
 
 const { owner, member } = await company()
 await member()
-await owner.post('modules/settings', { group: 'shared', key: 'customer_duplication', value: 'name_n_phone' })
+const setDuplication = (value: string) =>
+  owner.post('modules/settings', { group: 'shared', key: 'customer_duplication', value })
+await setDuplication('name_n_phone')
 const contacts = [{ name: 'Amal', contact_phone: '01001234567' }]
 for (const name of ['Cedar', 'Twin', 'Twin'])
   await owner.create('modules/common/resources/customers', {
@@ -176,7 +178,7 @@ await owner.create('modules/wsm/warehouses', { name: 'Main' })
 
 const logged = async () => (await owner.get('modules/common/core/audits')).body.total
 
-test.each(tried)('%s takes what its form takes, and tells it', async (path, [sound, ...wrong]) => {
+test.each(tried)('%s takes what its form takes, and tells it, and doubles nothing', async (path, [sound, ...wrong]) => {
   const address = path.replace('{hotel_id}', hotelId)
   const columns = [...new Set([sound, ...wrong].flatMap(row => Object.keys(row)))]
   const send = async (rows: Row[]) =>
@@ -191,6 +193,13 @@ test.each(tried)('%s takes what its form takes, and tells it', async (path, [sou
   const before = await logged()
   expect((await send([sound])).body).toMatchObject({ status: 'success' })
   expect(await logged(), "this import raises no event; use `into: <the form's resource>`").toBeGreaterThan(before)
+
+  const listed = async () => (await owner.get(address.replace(/\/import.*/, ''))).body.total
+  const once = await listed()
+  await setDuplication('disabled')
+  const again = await send([sound])
+  await setDuplication('name_n_phone')
+  expect(again.status < 300 ? await listed() : once, 'the same file twice doubles the list').toBe(once)
 })
 
 /** What a record that was imported anew cannot have again. */
