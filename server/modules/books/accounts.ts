@@ -272,11 +272,15 @@ export const ownersWithout = async ({ db }: Context, currency: string) => {
   return found
 }
 
-onRecordEvent(async (context, { name, table, record }) => {
+onRecordEvent(async (context, { name, table, record, changes }) => {
   if (table === accounts) readAnew(context.db)
   const owner = { type: kindOf(table), id: record.id }
   if (!owners.has(owner.type) || !['updated', 'deleted'].includes(name)) return
-  if (name === 'updated') return followOwner(context, owner)
+  if (name === 'updated') {
+    // What has changed beside the record, such as its opening balance, names no account anew.
+    const hasChanged = Object.keys(changes).some(field => field in getTableColumns(table))
+    return hasChanged ? followOwner(context, owner) : undefined
+  }
   for (const { id } of await accountsOf(context, owner)) {
     if (await hasLines(context, id)) throw new Refusal(409, texts.has_bookings)
     await context.db.delete(accounts).where(eq(accounts.id, id))

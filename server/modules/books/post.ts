@@ -1,4 +1,5 @@
 import { splitMoney } from '@contract/money'
+import { isDeepStrictEqual } from 'node:util'
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import { workingBranch } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
@@ -226,6 +227,18 @@ export const changeJournalDates = async (context: Context, type: string, kind: J
     .where(inArray(journalLines.journal_id, db.select({ id: journals.id }).from(journals).where(moved)))
 }
 
+const withHead = async ({ db }: Context, journal: Journal, head: Partial<Journal>) => {
+  const told = (values: Partial<Journal>) => [
+    values.date?.getTime(),
+    values.currency,
+    values.currency_rate,
+    values.title,
+  ]
+  const isSame = isDeepStrictEqual(told(journal), JSON.parse(JSON.stringify(told(head))))
+  if (isSame && (head.branch_id ?? journal.branch_id) === journal.branch_id) return journal
+  return (await db.update(journals).set(head).where(eq(journals.id, journal.id)).returning())[0]
+}
+
 /** The posting of a source, named by its id. */
 type PostingOf = Posting & { id: number }
 
@@ -276,8 +289,7 @@ export const postJournals = async (
       const head = { date, currency, currency_rate, title: { id: number, name }, branch_id: branch_id ?? undefined }
       if (!lines.length) gone.push(id)
       else if (before) {
-        const [journal] = await db.update(journals).set(head).where(eq(journals.id, before.id)).returning()
-        kept.push({ journal, lines })
+        kept.push({ journal: await withHead(context, before, head), lines })
       } else {
         const source = { kind, source_type: type, source_id: id, member_id: context.member?.id }
         const branch = head.branch_id ?? (usualBranch ??= await workingBranch(context))

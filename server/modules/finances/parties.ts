@@ -10,7 +10,7 @@ import { invalid, notFound, type Refusal } from '../../core/refusal'
 import { visibleRecords } from '../../core/visible-record'
 import { changeJournalDates, credit, datesOfJournals, debit, holdBooks, openAccounts, postJournals } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
-import { customerFinder } from '../customers'
+import { customerFinder, customerRecord } from '../customers'
 import { customers } from '../customers/tables'
 import { balanceOf } from './statements'
 
@@ -60,9 +60,13 @@ const storeOpeningBalances = async (
   await postJournals(context, modelClass.customer, 'opening_balance', postings, (index, refusal) =>
     refused(all.indexOf(known[index]), refusal),
   )
-  for (const { id, amount } of known) {
+  const records = await customerRecord.complete(
+    context,
+    known.map(({ id }) => changeable.get(id) as typeof customers.$inferSelect),
+  )
+  for (const [index, { amount }] of known.entries()) {
     const changes = { opening_balance: [null, amount] as [null, number] }
-    await raise(context, { name: 'updated', table: customers, record: changeable.get(id)!, changes })
+    await raise(context, { name: 'updated', table: customers, record: records[index], changes })
   }
 }
 
