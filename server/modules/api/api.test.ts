@@ -198,10 +198,9 @@ test('a program hears of a record in order, also while it still answers, and not
   await vi.waitFor(() => expect(received).toHaveLength(2))
   expect((await requests()).filter((call: any) => call.sent_at)).toMatchObject([{ record_id: other.id }])
   release(200)
-  await vi.waitFor(() => expect(received).toHaveLength(4))
-  expect(received.slice(2).map(({ body }) => JSON.parse(body).name.en)).toEqual(['Kairo', 'Al-Qahira'])
+  // Of what was waiting only the last is still true.
   await vi.waitFor(async () => expect((await requests()).every((call: any) => call.sent_at)).toBe(true))
-  expect(received).toHaveLength(4)
+  expect(received.slice(2).map(({ body }) => JSON.parse(body).name.en)).toEqual(['Al-Qahira'])
 })
 
 test('the owner learns of failures: of a private address, a redirect and a refusal', async () => {

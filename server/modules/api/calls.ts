@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableName, isNull, lt, sql } from 'drizzle-orm'
+import { and, desc, eq, getTableName, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import { handTo } from '../../core/carrier'
 import type { Context } from '../../core/context'
 import type { Db } from '../../core/database'
@@ -103,6 +103,19 @@ const forgetOld = ({ db }: Context) =>
     .delete(apiProviderCalls)
     .where(and(lt(apiProviderCalls.created_at, new Date(Date.now() - kept)), isNull(apiProviderCalls.due_at)))
 
+type NewCall = typeof apiProviderCalls.$inferInsert
+
+/**
+ * PUT and PATCH say how a record is now. What they said before and nobody has sent yet is out of date, and a program
+ * that writes back what it hears would change the record back and forth with it.
+ */
+const forgetOutdated = ({ db }: Context, { sequence, event_name, method, address }: NewCall) => {
+  const calls = apiProviderCalls
+  const same = and(eq(calls.sequence, sequence!), eq(calls.event_name, event_name), eq(calls.address, address))
+  const isWaiting = and(eq(calls.attempts, 0), isNotNull(calls.due_at))
+  return ['PUT', 'PATCH'].includes(method) && db.delete(calls).where(and(same, eq(calls.method, method), isWaiting))
+}
+
 onRecordEvent(async (context, { name, table, record, changes }) => {
   if (!eventNames[name]) return
   // A program that answers each call by saving the same again would be called without end.
@@ -112,20 +125,19 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
     const key = encodeURIComponent(asText(record[event.primary_key]))
     const address = addressOf(provider, event.request_uri).replaceAll('{id}', () => key)
     const host = address.split('/')[2]
-    const [{ id }] = await context.db
-      .insert(apiProviderCalls)
-      .values({
-        provider_id: provider.id,
-        event_name: event.name,
-        record_id: record.id,
-        sequence: `${provider.id} ${host} ${event.model_name} ${record.id}`,
-        method: event.request_method,
-        address,
-        values: valuesFor(event, record),
-        manual: event.fields.manual,
-        due_at: new Date(),
-      })
-      .returning({ id: apiProviderCalls.id })
+    const call: NewCall = {
+      provider_id: provider.id,
+      event_name: event.name,
+      record_id: record.id,
+      sequence: `${provider.id} ${host} ${event.model_name} ${record.id}`,
+      method: event.request_method,
+      address,
+      values: valuesFor(event, record),
+      manual: event.fields.manual,
+      due_at: new Date(),
+    }
+    await forgetOutdated(context, call)
+    const [{ id }] = await context.db.insert(apiProviderCalls).values(call).returning({ id: apiProviderCalls.id })
     await forgetOld(context)
     deliverLater(context, id)
   }
