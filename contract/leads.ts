@@ -3,11 +3,13 @@ export const widestLeadRange = 500
 
 export const leadCampaignGroup = 'crm_lead-campaign_name'
 
-/** Why a lead cannot become a customer: another one has this number or this name. */
+/** Why a lead cannot become a customer: another one has this number or this name, or the form would refuse him. */
 export interface LeadDuplicate {
   lead_id: number
   contact_phone?: string
   company?: string
+  /** What the form would say about him. */
+  faults?: string
 }
 
 /** Columns of a spreadsheet of leads, besides the company and its phone numbers. */

@@ -132,6 +132,33 @@ export const isBelowPriceFloor = (line: LineEntry, terms: OrderTerms, catalogPri
   exactSum([exactSum([grossOf(line), -discountOf(line, terms)]) * terms.currency_rate, (-catalogPrice * limit) / 100]) <
     0
 
+interface PricedLine extends LineEntry {
+  id?: number | string
+  itemizable_type?: string | null
+  itemizable_id?: number | null
+}
+
+/**
+ * Whether a line still sells the same for the same as in the stored order. The lowest price does not concern it then,
+ * whatever the catalog has come to ask since.
+ */
+export const isSoldAsBefore = (
+  line: PricedLine,
+  terms: OrderTerms,
+  stored?: Pick<OrderTerms, 'discount_type' | 'currency_rate'> & { items: readonly PricedLine[] },
+) => {
+  const before = stored?.items.find(({ id }) => id === line.id)
+  const [now, then] = [terms, stored].map(order => [order?.discount_type, numberOrZero(order?.currency_rate)])
+  return (
+    before !== undefined &&
+    now.every((term, index) => term === then[index]) &&
+    (['itemizable_type', 'itemizable_id'] as const).every(name => (line[name] ?? null) === (before[name] ?? null)) &&
+    (['quantity', 'currency_price', 'discount_value'] as const).every(
+      name => numberOrZero(line[name]) === numberOrZero(before[name]),
+    )
+  )
+}
+
 /** Uses an offer's percentage as the line's discount. */
 export const withOfferedDiscount = (line: LineEntry, { discount_type }: OrderTerms, percent: number): LineEntry =>
   discount_type === 'no'

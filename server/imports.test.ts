@@ -1,3 +1,4 @@
+import { readSheet } from 'read-excel-file/node'
 import { expect, test, vi } from 'vitest'
 import type { AppModule } from './core/app-module'
 import { headingOf, speakingFor } from './core/texts'
@@ -22,7 +23,16 @@ const imports: Record<string, [sound: Row, ...wrong: Row[]]> = {
     { country: 'Nowhere' },
   ],
   'modules/common/resources/customers/import': [
-    { company_name: 'Oak', contact_phone: '01001112222' },
+    {
+      company_name: 'Oak',
+      contact_phone: '01001112222',
+      company_state: 'semi_active',
+      gender: 'female',
+      area: 'Dokki',
+      tags: 'Gold, New',
+      payment_amount_limit: '5000',
+      birthday: '1990-03-04',
+    },
     { area: 'Twin' },
     { member: 'Mona Adel' },
     { birthday: 'next week' },
@@ -32,9 +42,20 @@ const imports: Record<string, [sound: Row, ...wrong: Row[]]> = {
     { customer: 'Twin' },
     { opening_balance: '1e15' },
   ],
-  'modules/common/resources/items/import': [{ name: 'Desk', code: 'D' }, { category: 'Twin' }],
+  'modules/common/resources/items/import': [
+    { name: 'Desk', code: 'D', price: '12.5' },
+    { category: 'Twin' },
+    { price: '1e15' },
+  ],
   'modules/common/resources/suppliers/import': [
-    { name: 'Mill', contact_name: 'Hany', contact_phone: '01001112222', area: 'Dokki' },
+    {
+      name: 'Mill',
+      contact_name: 'Hany, Amal',
+      contact_phone: '01001112222, 01001113333',
+      area: 'Dokki',
+      type: 'services',
+      notes: 'Pays late',
+    },
     { area: 'Twin' },
   ],
   'modules/crm/leads/import': [{ company: 'Elm', contact_phone: '01001112222' }, { items: 'Twin' }, { area: 'Twin' }],
@@ -57,7 +78,7 @@ const imports: Record<string, [sound: Row, ...wrong: Row[]]> = {
   ],
   'modules/human-resources/employees/import': [{ name: 'Samir' }, { department: 'Twin' }],
   'modules/real-estates/items/import': [
-    { code: 'F1', sale_type: 'بيع' },
+    { code: 'F1', sale_type: 'بيع', price: '900000' },
     { project: 'Twin' },
     { customer: 'Twin' },
     { sale_type: 'perhaps' },
@@ -131,7 +152,9 @@ const tried = await chosen()
 
 const { owner, member } = await company()
 await member()
-await owner.post('modules/settings', { group: 'shared', key: 'customer_duplication', value: 'name_n_phone' })
+const setDuplication = (value: string) =>
+  owner.post('modules/settings', { group: 'shared', key: 'customer_duplication', value })
+await setDuplication('name_n_phone')
 const contacts = [{ name: 'Amal', contact_phone: '01001234567' }]
 for (const name of ['Cedar', 'Twin', 'Twin'])
   await owner.create('modules/common/resources/customers', {
@@ -148,14 +171,14 @@ for (let twin = 0; twin < 2; twin++) {
   await owner.create('modules/human-resources/departments', { name: 'Twin' })
   await owner.create('modules/real-estates/projects', { ...project, name: 'Twin' })
 }
-const [hotel] = Object.values(imports['modules/hms/hotels/import'])
+const hotel = { ...imports['modules/hms/hotels/import'][0], name: 'Delta' }
 await owner.post('modules/hms/hotels/import', await upload([Object.keys(hotel), Object.values(hotel)]))
 const hotelId = (await owner.get('modules/hms/hotels')).body.data[0].id
 await owner.create('modules/wsm/warehouses', { name: 'Main' })
 
 const logged = async () => (await owner.get('modules/common/core/audits')).body.total
 
-test.each(tried)('%s takes what its form takes, and tells it', async (path, [sound, ...wrong]) => {
+test.each(tried)('%s takes what its form takes, and tells it, and doubles nothing', async (path, [sound, ...wrong]) => {
   const address = path.replace('{hotel_id}', hotelId)
   const columns = [...new Set([sound, ...wrong].flatMap(row => Object.keys(row)))]
   const send = async (rows: Row[]) =>
@@ -170,4 +193,39 @@ test.each(tried)('%s takes what its form takes, and tells it', async (path, [sou
   const before = await logged()
   expect((await send([sound])).body).toMatchObject({ status: 'success' })
   expect(await logged(), "this import raises no event; use `into: <the form's resource>`").toBeGreaterThan(before)
+
+  const listed = async () => (await owner.get(address.replace(/\/import.*/, ''))).body.total
+  const once = await listed()
+  await setDuplication('disabled')
+  const again = await send([sound])
+  await setDuplication('name_n_phone')
+  expect(again.status < 300 ? await listed() : once, 'the same file twice doubles the list').toBe(once)
+})
+
+/** What a record that was imported anew cannot have again. */
+const ofFormer = ['id', 'created_at'].flatMap(field => [headingOf('en', field), headingOf('ar', field)])
+
+test.each(tried)('%s takes in again what its list gives out, in both languages', async (path, [sound]) => {
+  const list = path.replace(/\/import.*/, '').replace('{hotel_id}', hotelId)
+  const name = sound.name ?? sound.company_name ?? sound.code
+  if (!path.endsWith('/import') || !name) return
+  await owner.post(`${list}/import`, await upload([Object.keys(sound), Object.values(sound)]))
+  for (const locale of ['en', 'ar']) {
+    const language = { 'client-locale': locale }
+    const exported = async () => {
+      const file = Buffer.from(await owner.file(`${list}?exportable=1`, 'GET', language))
+      if (file.toString('latin1', 0, 2) !== 'PK') return undefined
+      const [head, ...rows] = (await readSheet(file)) as string[][]
+      const row = rows.find(cells => cells.includes(name))!
+      const kept = head.flatMap((heading, place) => (ofFormer.includes(heading) ? [] : [[heading, row[place]]]))
+      return { sheet: [head, row], cells: Object.fromEntries(kept) }
+    }
+    const before = await exported()
+    if (!before) return
+    const found = (await owner.get(`${list}?per_page=500`)).body.data as Row[]
+    const { id } = found.find(record => [record.name, record.company_name, record.code].includes(name))!
+    expect((await owner.delete(`${list}/${id}`)).status).toBe(200)
+    expect((await owner.post(`${list}/import`, await upload(before.sheet), language)).body.errors).toBeUndefined()
+    expect((await exported())!.cells).toEqual(before.cells)
+  }
 })

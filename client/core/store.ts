@@ -148,7 +148,7 @@ export interface CollectionTools<Row extends AnyRecord = AnyRecord, Data = Row[]
   /** Sends GET to an address below the collection, such as `/12/balance`. Resolves with the record or figures. */
   read<T = any>(suffix: string, params?: AnyRecord): Promise<T>
   /** Sends POST to an address below the collection. Resolves with the body of the answer. */
-  send<T = any>(suffix: string, payload?: unknown): Promise<T>
+  send<T = any>(suffix: string, payload?: unknown, config?: RequestConfig): Promise<T>
   /** Uploads a spreadsheet. Whether that succeeds or not, the current page is then loaded again with its filters. */
   importFile<T = any>(file: Blob, extra?: AnyRecord, suffix?: string): Promise<T>
   exportFile(params?: AnyRecord, suffix?: string, method?: string): Promise<void>
@@ -180,7 +180,7 @@ const collectionTools = (
     at: suffix => collectionTools(lists, key, address + suffix, options),
     from: other => collectionTools(lists, key, other, options),
     read: async (suffix, params) => payloadOf((await client.get(address + suffix, { params })).data),
-    send: async (suffix, payload) => (await client.post(address + suffix, payload)).data,
+    send: async (suffix, payload, config) => (await client.post(address + suffix, payload, config)).data,
     async importFile(file, extra, suffix = '/import') {
       try {
         return (await client.post(address + suffix, buildFormData({ file, ...extra }))).data

@@ -1,5 +1,6 @@
 import { getTableColumns } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { isDeepStrictEqual } from 'node:util'
 import { markOf } from './columns'
 import type { Context } from './context'
@@ -97,7 +98,18 @@ export const runGuards = async (
   for (const guard of guards) await guard(context, { table, before, after, changes: all })
 }
 
+type Made = Pick<Raised, 'table' | 'record'>
+
+const making = new AsyncLocalStorage<Made[]>()
+
+/** Does some work, and returns with its result the records that it has created. */
+export const withMade = async <T>(work: () => T | Promise<T>): Promise<{ result: T; made: Made[] }> => {
+  const made = making.getStore() ?? []
+  return { result: await making.run(made, work), made }
+}
+
 export const raise = async (context: Context, { name, table, record, before, after = record, changes }: Raised) => {
+  if (name === 'created') making.getStore()?.push({ table, record })
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const told = Object.entries(record).filter(([field]) => !(field in columns && markOf(columns[field]).secret))
   const event: RecordEvent = {

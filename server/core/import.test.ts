@@ -1,3 +1,4 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { upload } from '../testing/spreadsheets'
 import { company } from '../testing/suite'
@@ -27,4 +28,39 @@ test('a value that must be unique and is taken is named with its row, beside all
 
   expect((await owner.put(`${papers}/${other.id}`, { code: 'A' })).body.errors).toEqual({ code: [taken] })
   expect((await owner.put(`${papers}/${other.id}`, { code: 'B', client: 'Delta' })).status).toBe(200)
+})
+
+/** Office programs store a cell with an error, and a formula that was never worked out, in these ways. */
+const withBrokenCells = async (form: FormData) => {
+  const files = unzipSync(new Uint8Array(await (form.get('file') as File).arrayBuffer()))
+  const sheet = 'xl/worksheets/sheet1.xml'
+  const cell = (place: string, cells: string) => [new RegExp(`<c r="${place}".*?</c>`), cells] as const
+  let xml = strFromU8(files[sheet])
+  for (const [old, cells] of [
+    cell('B2', '<c r="B2" t="e"><f>VLOOKUP(1,A1:B2,2,0)</f><v>#N/A</v></c>'),
+    cell('B3', '<c r="B3"><f>SUM(1,2)</f></c>'),
+    cell('B4', '<c r="B4"><f>SUM(1,2)</f><v>3</v></c>'),
+  ])
+    xml = xml.replace(old, cells)
+  const broken = new FormData()
+  broken.set('file', new File([new Uint8Array(zipSync({ ...files, [sheet]: strToU8(xml) }))], 'rows.xlsx'))
+  return broken
+}
+
+test('a cell with an error is refused, and columns that nobody reads are named', async () => {
+  const { owner } = await company()
+  const items = 'modules/common/resources/items'
+  const head = ['Name', 'Price', 'Selling Price', 'Remark']
+  const rows = ['Lamp', 'Desk', 'Chair'].map(name => [name, 5, 7, ''])
+  const sent = await withBrokenCells(await upload([head, ...rows, ['Shelf', '#REF!', 7, '']]))
+  const refused = (await owner.post(`${items}/import`, sent)).body.errors
+  const fault = 'Price: this cell shows an error instead of a value'
+  expect(refused).toEqual(Object.fromEntries([2, 3, 5].map(row => [`row_${row}`, [`Row ${row}: ${fault}`]])))
+  expect((await owner.get(items)).body.total).toBe(0)
+
+  expect((await owner.post(`${items}/import`, await upload([head, ...rows]))).body).toMatchObject({
+    status: 'info',
+    title: 'Imported successfully',
+    message: 'These columns were not read: Selling Price',
+  })
 })

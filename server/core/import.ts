@@ -1,4 +1,5 @@
 import { plainLetters } from '@contract/letters'
+import { isCellError } from '@contract/sheet-errors.mjs'
 import { done } from './answers'
 import type { LocalText } from './columns'
 import type { Context } from './context'
@@ -13,6 +14,8 @@ const texts = defineTexts({
     'Several records are called “{name}”. Please write one of these instead: {which}',
     'يوجد أكثر من سجل باسم «{name}». يرجى كتابة أحد هذه الأرقام بدلًا منه: {which}',
   ],
+  cell_error: ['{field}: this cell shows an error instead of a value', '{field}: هذه الخلية تعرض خطأ بدلًا من قيمة'],
+  unread: ['These columns were not read: {headings}', 'لم تتم قراءة هذه الأعمدة: {headings}'],
 })
 
 /**
@@ -78,18 +81,27 @@ const cellText = (cell: unknown) =>
 
 const labelled = (key: string): OwnColumn => ({ key, name: { en: headingOf('en', key), ar: headingOf('ar', key) } })
 
+/** Exports have these columns too, but nobody expects to set them. */
+const givenByServer = ['id', 'created_at'].map(labelled)
+
+const isNamed =
+  (heading: string | undefined) =>
+  ({ key, name }: OwnColumn) =>
+    [key, name.en, name.ar].map(plain).includes(heading!)
+
 const rowsOf = <Column extends string>(
   locale: Locale,
   [head = [], ...body]: unknown[][],
   required: OwnColumn[],
   optional: OwnColumn[],
-): SheetRow<Column>[] => {
+): { rows: SheetRow<Column>[]; unread: string[] } => {
   const headings: (string | undefined)[] = head.map(plain)
-  const places = [...required, ...optional].map(({ key, name }) => {
-    const place = headings.findIndex(heading => [key, name.en, name.ar].map(plain).includes(heading!))
+  const hasCells = (place: number) => body.some(row => cellText(row[place]))
+  const places = [...required, ...optional].map(column => {
+    const place = headings.findIndex(heading => isNamed(heading)(column))
     // If two columns have the same name, the second one takes the second heading.
     if (place >= 0) headings[place] = undefined
-    return [key, place] as const
+    return [column.key, place] as const
   })
   if (places.slice(0, required.length).some(([, place]) => place < 0)) {
     const expected = required.map(({ name }) => name[locale]).join(commas[locale])
@@ -102,7 +114,9 @@ const rowsOf = <Column extends string>(
     }))
     .filter(({ cells }) => Object.values(cells).some(Boolean))
   if (!rows.length) throw invalid({ file: 'required' })
-  return rows
+  const isLost = (heading: string | undefined, place: number) =>
+    Boolean(heading) && hasCells(place) && !givenByServer.some(isNamed(heading))
+  return { rows, unread: head.map(cellText).filter((_, place) => isLost(headings[place], place)) }
 }
 
 /** The number of wrong rows that are listed. Nobody reads more. */
@@ -146,9 +160,10 @@ const readRows = async <Column extends string, Given>(
   const read: { numbers: number[]; given: Given }[] = []
   const wrongRows = new WrongRows()
   for (const { number, cells } of rows) {
-    const wrong: FieldErrors = {}
+    const failed = Object.keys(cells).filter(column => isCellError(cells[column as Column]))
+    const wrong: FieldErrors = Object.fromEntries(failed.map(column => [column, texts.cell_error]))
     try {
-      const given = await readRow(cells, wrong)
+      const given = failed.length ? undefined : await readRow(cells, wrong)
       const last = read.at(-1)
       if (given !== undefined && given === last?.given) last.numbers.push(number)
       else if (given !== undefined) read.push({ numbers: [number], given })
@@ -177,7 +192,7 @@ export const spreadsheetImport = <const Column extends string, Given>(
       return storeOnce({ ...outer, daysFirst: true }, async context => {
         const { locale } = context
         const further = [...optional.map(labelled), ...((await ownColumns?.(context)) ?? [])]
-        const rows = rowsOf<Column>(locale, sheet, required.map(labelled), further)
+        const { rows, unread } = rowsOf<Column>(locale, sheet, required.map(labelled), further)
         const readRow = await reader(
           context,
           rows.map(({ cells }) => cells),
@@ -189,7 +204,10 @@ export const spreadsheetImport = <const Column extends string, Given>(
           if (wrongRows.size >= mostShown) wrongRows.refuse(locale)
         })
         wrongRows.refuse(locale)
-        return done(context, 'imported')
+        if (!unread.length) return done(context, 'imported')
+        // Stays until it is closed, because somebody may miss what stood in these columns.
+        const told = filled(texts.unread, { headings: unread.join(commas[locale]) })
+        return { ...done(context, 'imported'), status: 'info', message: say(locale, told) }
       })
     },
     { ...access, ownTransactions: true, largestBody: 10 * 2 ** 20 },

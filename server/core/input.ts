@@ -68,9 +68,12 @@ const readFlag = (value: unknown) => {
 }
 
 /** Whether this number fits into a column, so that it can be stored there or compared with it. */
-export const holdsNumber = (column: PgColumn, number: number) =>
-  Number.isFinite(number) &&
-  (column.getSQLType() !== 'integer' || (Number.isInteger(number) && Math.abs(number) <= 2147483647))
+export const holdsNumber = (column: PgColumn, number: number) => {
+  const type = column.getSQLType()
+  if (type === 'integer') return Number.isInteger(number) && Math.abs(number) <= 2147483647
+  const [, digits, decimals] = /^numeric\((\d+), (\d+)\)$/.exec(type) ?? []
+  return Number.isFinite(number) && (!digits || Math.abs(number) < 10 ** (Number(digits) - Number(decimals)))
+}
 
 const readers: Record<string, (column: PgColumn, value: unknown, context: Context) => unknown> = {
   string: (column, value, context) =>

@@ -16,6 +16,13 @@ test('what is sent again with its key is stored once, and a correction is not ta
   expect((await owner.post(areas, { ...area, country_code: 'SA' }, key)).status).toBe(409)
   expect((await owner.get(areas)).body.total).toBe(1)
 
+  // What was deleted since is stored anew, and then again only once.
+  const former = answers[0].body.data.id
+  await owner.delete(`${areas}/${former}`)
+  const anew = await owner.post(areas, area, key)
+  expect(anew.body.data.id).not.toBe(former)
+  expect(await owner.post(areas, area, key)).toEqual(anew)
+
   // A key counts only for this caller, and for one day.
   const mona = await member({ keys: ['common_update_customers'] })
   expect((await mona.post(areas, area, key)).status).toBe(200)

@@ -1,16 +1,24 @@
-import { and, eq, gt, lt, sql } from 'drizzle-orm'
-import { text } from 'drizzle-orm/pg-core'
+import { and, eq, getTableName, gt, lt, sql } from 'drizzle-orm'
+import { text, type PgTable } from 'drizzle-orm/pg-core'
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { countAsRead } from './asking'
-import { table } from './columns'
+import { json, table } from './columns'
 import { takeTurns, transaction, type Context } from './context'
+import { withMade } from './events'
 import { Refusal } from './refusal'
 import { fingerprint, seal, unseal } from './sealed'
+import { allStand, type Named } from './standing'
 
 /** Stores fingerprints only: keys can have any length, and contents may hold passwords. */
 const givenAnswers = table(
   'given_answers',
-  { request: text().notNull(), contents: text().notNull(), answer: text().notNull() },
+  {
+    request: text().notNull(),
+    contents: text().notNull(),
+    answer: text().notNull(),
+    /** The records that the answer is about. */
+    made: json<Named[]>(),
+  },
   { unique: [['request']], indexes: [['created_at']] },
 )
 
@@ -26,6 +34,14 @@ const printOf = async (value: unknown) => {
   const files: File[] = []
   const text = JSON.stringify(value, (_, entry) => (entry instanceof File ? files.push(entry) && entry.name : entry))
   return fingerprint([text, ...(await Promise.all(files.map(async file => new Uint8Array(await file.arrayBuffer()))))])
+}
+
+/** What an answer is about: the record that it holds, or else everything that was created. */
+const subjectOf = (answer: any, made: Awaited<ReturnType<typeof withMade>>['made']): Named[] => {
+  const told = made.find(({ record }) => record === answer?.data)
+  const ids = new Map<PgTable, number[]>()
+  for (const { table, record } of told ? [told] : made) ids.set(table, [...(ids.get(table) ?? []), record.id])
+  return [...ids].map(([table, all]) => [getTableName(table), all])
 }
 
 const savedOtherwise = (_given: unknown) => new Refusal(409, 'saved_otherwise')
@@ -44,17 +60,22 @@ const answerOnce = async <T>(
     .select()
     .from(givenAnswers)
     .where(and(eq(givenAnswers.request, request), gt(givenAnswers.created_at, aDayAgo)))
-  if (given) {
+  // Whoever has called off what he had sent, and sends it again, means it.
+  if (given && (await allStand(context, given.made ?? []))) {
     const answer = JSON.parse(String(gunzipSync(Buffer.from(unseal(given.answer) as string, 'base64')))) as T
     if (given.contents !== contents) throw refusal(answer)
     countAsRead(context.body)
     return answer
   }
 
-  const answer = await work()
+  const { result: answer, made } = await withMade(work)
   // Files and calls to other hosts change nothing here, so they need not be remembered.
   if (typeof answer === 'function' || answer instanceof Response) return answer
-  const kept = { contents, answer: seal(gzipSync(JSON.stringify(answer ?? null)).toString('base64')) }
+  const kept = {
+    contents,
+    answer: seal(gzipSync(JSON.stringify(answer ?? null)).toString('base64')),
+    made: subjectOf(answer, made),
+  }
   await db
     .insert(givenAnswers)
     .values({ request, ...kept })
@@ -67,7 +88,7 @@ const answerOnce = async <T>(
 
 /**
  * Does the work only once for a key that came with the request. Sending the same again within a day gets the first
- * answer. Sending something else with that key is refused; `refusal` may say what was saved. Without a key the work is
+ * answer, as long as what was made then still stands. Sending something else with that key is refused; `refusal` may say what was saved. Without a key the work is
  * simply done.
  */
 export const onceByKey = async <T>(

@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, lte, or, sql, type SQLWrapper } from 'drizzle-orm'
+import { and, eq, getTableColumns, isNotNull, lte, or, sql, type SQLWrapper } from 'drizzle-orm'
 import { integer, text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { setTimeout as after } from 'node:timers/promises'
 import { Refused } from './carrier'
@@ -28,6 +28,11 @@ type Hand = () => Promise<unknown>
 interface QueueOptions<Row> {
   /** The host to which a row goes. A slow host delays only its own rows. */
   host?: SQLWrapper
+  /**
+   * Rows with the same text in this column are sent one after the other: the next one waits until the former is sent or
+   * given up. Others do not wait for them.
+   */
+  sequence?: PgColumn
   /** Prepares the sending of a row, in a short transaction. Returns nothing if there is no way to send it. */
   prepare(scope: Scope, row: Row): Promise<Hand | undefined>
   /** Further changes to a row once it is sent or given up. */
@@ -125,9 +130,9 @@ const takingTurns = () => {
 /** Sends the rows of a table after they have been stored. If sending fails, it tries a few more times. */
 export const sendingQueue = <Table extends PgTable>(
   table: Table,
-  { host, prepare, finished, givenUp }: QueueOptions<Table['$inferSelect']>,
+  { host, sequence, prepare, finished, givenUp }: QueueOptions<Table['$inferSelect']>,
 ) => {
-  type Row = { id: number; attempts: number }
+  type Row = { id: number; attempts: number; [column: string]: unknown }
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const { id: idColumn, due_at: dueColumn } = columns
 
@@ -151,6 +156,27 @@ export const sendingQueue = <Table extends PgTable>(
       }
   }
 
+  /** Whether no row must be sent before this one. */
+  const isNext =
+    sequence &&
+    sql`not exists (select from ${table} former where former.id < ${idColumn} and former.due_at is not null
+      and former.${sql.identifier(sequence.name)} = ${sequence})`
+
+  const sendNext = async (database: Database, tenant: Tenant, former: Record<string, unknown>) => {
+    const waiting = sequence && and(eq(sequence, former[sequence.name]), isNotNull(dueColumn))
+    const [next] = waiting
+      ? await database.tenant(tenant.id, db =>
+          db
+            .select({ id: idColumn })
+            .from(table as PgTable)
+            .where(waiting)
+            .orderBy(idColumn)
+            .limit(1),
+        )
+      : []
+    if (next) attempt(database, tenant, next.id as number)
+  }
+
   const unnoted = new Set<number>()
 
   const deliver = async (database: Database, tenant: Tenant, id: number, tries = waits): Promise<string | null> => {
@@ -159,7 +185,7 @@ export const sendingQueue = <Table extends PgTable>(
       const [row] = (await db
         .update(table as PgTable)
         .set({ attempts: sql`${columns.attempts} + 1`, due_at: inSeconds(longestTry) })
-        .where(and(eq(idColumn, id), due(dueColumn, longestWait)))
+        .where(and(eq(idColumn, id), due(dueColumn, longestWait), isNext))
         .returning()) as Row[]
       if (!row) return
       const isSpent = row.attempts > tries.length + 1
@@ -187,6 +213,7 @@ export const sendingQueue = <Table extends PgTable>(
       await inBackground({ database, tenant }, context =>
         givenUp(context, row as Table['$inferSelect'], outcome.error!),
       )
+    if (!outcome.due_at) await sendNext(database, tenant, row)
     return outcome.error
   }
 

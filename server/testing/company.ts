@@ -66,8 +66,8 @@ const caller = (app: ReturnType<typeof createApp>, identity: Record<string, stri
     put: (path: string, body: unknown = {}, more?: Record<string, string>) => send('PUT', path, body, more),
     patch: (path: string, body: unknown = {}) => send('PATCH', path, body),
     /** Reads the bytes of a download. */
-    file: async (path: string, method = 'GET') =>
-      (await app.request(`/tenancy/${path}`, { method, headers })).arrayBuffer(),
+    file: async (path: string, method = 'GET', more?: Record<string, string>) =>
+      (await app.request(`/tenancy/${path}`, { method, headers: { ...headers, ...more } })).arrayBuffer(),
     delete: (path: string, more?: Record<string, string>) => send('DELETE', path, undefined, more),
   }
 }

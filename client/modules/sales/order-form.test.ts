@@ -40,7 +40,7 @@ test('a sheet of lines is read as people write numbers, and tells what is none',
   expect(importedRows([heads, ['A', '1,250.00', '٥'], ['B', null, '1,000'], [null, 'x', 1]])).toEqual({
     rows: [
       { code: 'A', price: 1250, quantity: 5 },
-      { code: 'B', price: 0, quantity: 1000 },
+      { code: 'B', price: undefined, quantity: 1000 },
     ],
     faults: [],
   })

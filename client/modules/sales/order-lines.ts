@@ -91,7 +91,8 @@ export const sentLine = (line: OrderLine) => ({
 
 export interface ImportedRow {
   code: string
-  price: number
+  /** Without one the item costs what it usually costs this customer. */
+  price?: number
   quantity: number
 }
 
@@ -109,12 +110,14 @@ export const importedRows = ([heads = [], ...body]: unknown[][]) => {
   const rows = body.flatMap((cells, index): ImportedRow[] => {
     const cell = (column: string) => cells[names.indexOf(column)]
     const figure = (column: string) => {
-      const number = readNumber(cell(column) ?? 0)
-      if (number === undefined || number < 0) faults.push({ row: index + 2, column, value: String(cell(column)) })
-      return number ?? 0
+      const value = cell(column)
+      if (value === undefined || value === null || value === '') return undefined
+      const number = readNumber(value)
+      if (number === undefined || number < 0) faults.push({ row: index + 2, column, value: String(value) })
+      return number
     }
     const code = String(cell('code') ?? '').trim()
-    return code ? [{ code, price: figure('price'), quantity: figure('quantity') || 1 }] : []
+    return code ? [{ code, price: figure('price') || undefined, quantity: figure('quantity') || 1 }] : []
   })
   return { rows, faults }
 }

@@ -4,7 +4,7 @@ import type { WsmWarehouseItem } from '@server/modules/warehouses/shelves'
 import type { WsmWarehouseMember } from '@server/modules/warehouses/warehouses'
 import type { AnyRecord, Id } from '@/core/crud'
 import { handOver } from '@/core/hand-over'
-import { buildFormData, pathSegment } from '@/core/http'
+import { buildFormData, pathSegment, type Answer } from '@/core/http'
 import { appStore, collection, type FetchOptions } from '@/core/store'
 
 export type { WsmRequest, WsmTransaction, WsmWarehouse, WsmWarehouseItem, WsmWarehouseMember, WsmWarehouseSection }
@@ -94,9 +94,13 @@ export const useWsmStore = appStore(
         transactions.at(`${part(id)}/items${part(itemId)}/qty`).update({ qty, warehouse_id }),
       updateTransactionParam: (change: { item: WsmTransaction; param: string; value?: unknown; data?: AnyRecord }) =>
         transactions.updateParam(change.item, change.param, change.value, change.data),
-      async importOpeningBalance(file: Blob, params: { warehouse_id?: Id; transaction_date?: string } = {}) {
+      async importOpeningBalance(
+        file: Blob,
+        params: { warehouse_id?: Id; transaction_date?: string; taken_again?: 1 } = {},
+      ) {
         try {
-          return await transactions.send('/import', buildFormData({ file, ...params }))
+          const silent = (answer?: Answer) => Boolean(answer?.data?.taken_today)
+          return await transactions.send('/import', buildFormData({ file, ...params }), { silent })
         } finally {
           const page = transactions.list.pagination.current_page ?? 1
           await transactions.refetch({ page, type: 'opening_stock', warehouse_id: params.warehouse_id }).catch(() => {})

@@ -1,10 +1,57 @@
+import { eq, sql } from 'drizzle-orm'
+import type { Context } from '../../core/context'
+import { asDay } from '../../core/dates'
 import { finderOf, named, readerOf, spreadsheetImport } from '../../core/import'
+import { filled } from '../../core/texts'
 import { customerFinder, pickableCustomers } from '../customers'
 import { items } from '../items/tables'
 import { withinFilters } from '../team/access'
 import { contractsPath } from './access'
 import { contractResource } from './contracts'
-import { amountWords, contractWords, periodWords } from './texts'
+import { contractDevices, serviceContracts } from './tables'
+import { amountWords, contractWords, periodWords, texts } from './texts'
+
+interface Device {
+  customer?: number
+  item?: number
+  type: string
+  codes: string[]
+  location: string | null
+  from: string | null
+  to: string | null
+}
+
+const overlap = (one: Device, other: Device) =>
+  (!one.to || !other.from || other.from <= one.to) && (!other.to || !one.from || one.from <= other.to)
+
+/**
+ * Finds the contract under which a device is already while the new one runs, so that importing a file twice does not
+ * double what is invoiced. Serial numbers or else places tell devices of one kind apart.
+ */
+const coveredDevices = async ({ db }: Context) => {
+  const known = await db
+    .select({
+      contract: serviceContracts.id,
+      customer: serviceContracts.contractable_id,
+      item: contractDevices.item_id,
+      type: sql<string>`${serviceContracts.type}`,
+      codes: contractDevices.device_unit_codes,
+      location: contractDevices.location_coords,
+      from: serviceContracts.coverage_starts_at,
+      to: serviceContracts.coverage_ends_at,
+    })
+    .from(contractDevices)
+    .innerJoin(serviceContracts, eq(serviceContracts.id, contractDevices.contract_id))
+  const ofKind = new Map<string, typeof known>()
+  const kindOf = ({ customer, item, type }: Device) => `${customer} ${item} ${type}`
+  for (const device of known) ofKind.set(kindOf(device), [...(ofKind.get(kindOf(device)) ?? []), device])
+  return (device: Device) =>
+    ofKind.get(kindOf(device))?.find(other => {
+      if (!overlap(device, other)) return false
+      if (device.codes.length && other.codes.length) return device.codes.some(code => other.codes.includes(code))
+      return !device.location || !other.location || device.location === other.location
+    })?.contract
+}
 
 /** Each row is a device. Successive rows with the same customer and the same terms become one contract. */
 export const importContracts = spreadsheetImport(`${contractsPath}/import`, {
@@ -25,6 +72,7 @@ export const importContracts = spreadsheetImport(`${contractsPath}/import`, {
     const catalog = await context.db.select({ id, code, name }).from(items).where(withinFilters(context, items))
     const itemNamed = finderOf(catalog, item => [item.code, item.name])
     const [typeOf, amountOf, periodOf] = [readerOf(contractWords), readerOf(amountWords), readerOf(periodWords)]
+    const contractOf = await coveredDevices(context)
     let last = { terms: '', contract: { devices: [] as object[] } }
 
     return (cells, wrong) => {
@@ -40,13 +88,24 @@ export const importContracts = spreadsheetImport(`${contractsPath}/import`, {
         coverage_starts_at,
         coverage_ends_at,
       }
+      const codes = cells.device_unit_codes.split(/[,،;\n]/).flatMap(code => code.trim() || [])
+      const contract = contractOf({
+        customer: customer?.id,
+        item: item?.id,
+        type: head.type || 'paid_service',
+        codes,
+        location: cells.installation_location,
+        from: asDay(coverage_starts_at, context) ?? null,
+        to: asDay(coverage_ends_at, context) ?? null,
+      })
+      if (contract) wrong.item = filled(texts.under_contract, { contract })
       const terms = JSON.stringify(head)
       if (terms !== last.terms) last = { terms, contract: { ...head, devices: [] } }
       last.contract.devices.push({
         item_id: item?.id,
         cost: cells.cost,
         location_coords: cells.installation_location,
-        device_unit_codes: cells.device_unit_codes.split(/[,،;\n]/),
+        device_unit_codes: codes,
       })
       return last.contract
     }

@@ -30,6 +30,10 @@ export const texts = defineTexts({
     'The invoice of a contract goes to the customer of that contract',
     'تصدر فاتورة العقد باسم عميل العقد فقط',
   ],
+  under_contract: [
+    'This device is already under contract {contract} at that time',
+    'هذا الجهاز مشمول بالفعل بالعقد رقم {contract} في تلك الفترة',
+  ],
   keeps_customer: [
     'This contract has service orders or invoices, so its customer stays',
     'لا يمكن تغيير عميل هذا العقد لأن عليه طلبات خدمة أو فواتير',

@@ -105,13 +105,16 @@ interface Received {
 }
 
 /** An outside service that gives these answers one after the other. */
-const service = async (...statuses: number[]) => {
+const service = async (...statuses: (number | (() => Promise<number>))[]) => {
   const received: Received[] = []
   const server = createServer(async (request, response) => {
     let body = ''
     for await (const part of request) body += part
     received.push({ line: `${request.method} ${request.url}`, key: request.headers['api-key'], body })
-    response.writeHead(statuses.shift() ?? 200, { location: 'http://127.0.0.1:1/' }).end('n\0o')
+    const status = statuses.shift() ?? 200
+    response
+      .writeHead(typeof status === 'number' ? status : await status(), { location: 'http://127.0.0.1:1/' })
+      .end('n\0o')
   })
   servers.push(server)
   await new Promise<void>(ready => server.listen(0, '127.0.0.1', ready))
@@ -179,6 +182,25 @@ test('a service that never answers delays only what goes to it', async () => {
   await listen({ request_uri: 'areas' })
   await owner.post(areas, cairo)
   await vi.waitFor(() => expect(received).toHaveLength(1), 5000)
+})
+
+test('a program hears of a record in order, also while it still answers, and not of what has not changed', async () => {
+  serverSettings.PRIVATE_HOSTS = '127.0.0.1'
+  let release = (_status: number) => {}
+  const answered = new Promise<number>(resolve => (release = resolve))
+  const { base_url, received } = await service(() => answered)
+  const { owner, listen, requests } = await withProvider(base_url)
+  const fields = { model: [{ key: 'name', value: 'name' }], manual: [] }
+  await listen({ event: 'create', request_uri: 'areas', fields })
+  await listen({ event: 'update', request_uri: 'areas/{id}', request_method: 'PUT', fields })
+  const [one, other] = [await owner.create(areas, cairo), await owner.create(areas, { ...cairo, name: 'Giza' })]
+  for (const name of ['Kairo', 'Kairo', 'Al-Qahira']) await owner.put(`${areas}/${one.id}`, { name })
+  await vi.waitFor(() => expect(received).toHaveLength(2))
+  expect((await requests()).filter((call: any) => call.sent_at)).toMatchObject([{ record_id: other.id }])
+  release(200)
+  // Of what was waiting only the last is still true.
+  await vi.waitFor(async () => expect((await requests()).every((call: any) => call.sent_at)).toBe(true))
+  expect(received.slice(2).map(({ body }) => JSON.parse(body).name.en)).toEqual(['Al-Qahira'])
 })
 
 test('the owner learns of failures: of a private address, a redirect and a refusal', async () => {

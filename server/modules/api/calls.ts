@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableName, isNull, lt, sql } from 'drizzle-orm'
+import { and, desc, eq, getTableName, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import { handTo } from '../../core/carrier'
 import type { Context } from '../../core/context'
 import type { Db } from '../../core/database'
@@ -65,6 +65,8 @@ const tellOwner = async (context: Context, call: Call, error: string) => {
 
 const { deliverLater } = sendingQueue(apiProviderCalls, {
   host: sql`split_part(${apiProviderCalls.address}, '/', 3)`,
+  // What a program hears of a record is right only in the order in which it happened.
+  sequence: apiProviderCalls.sequence,
   async prepare({ db }, call) {
     const [provider] = await db.select().from(apiProviders).where(eq(apiProviders.id, call.provider_id))
     return () => hand(provider, call)
@@ -101,24 +103,41 @@ const forgetOld = ({ db }: Context) =>
     .delete(apiProviderCalls)
     .where(and(lt(apiProviderCalls.created_at, new Date(Date.now() - kept)), isNull(apiProviderCalls.due_at)))
 
-onRecordEvent(async (context, { name, table, record }) => {
+type NewCall = typeof apiProviderCalls.$inferInsert
+
+/**
+ * PUT and PATCH say how a record is now. What they said before and nobody has sent yet is out of date, and a program
+ * that writes back what it hears would change the record back and forth with it.
+ */
+const forgetOutdated = ({ db }: Context, { sequence, event_name, method, address }: NewCall) => {
+  const calls = apiProviderCalls
+  const same = and(eq(calls.sequence, sequence!), eq(calls.event_name, event_name), eq(calls.address, address))
+  const isWaiting = and(eq(calls.attempts, 0), isNotNull(calls.due_at))
+  return ['PUT', 'PATCH'].includes(method) && db.delete(calls).where(and(same, eq(calls.method, method), isWaiting))
+}
+
+onRecordEvent(async (context, { name, table, record, changes }) => {
   if (!eventNames[name]) return
+  // A program that answers each call by saving the same again would be called without end.
+  if (name === 'updated' && !Object.keys(changes).length) return
   for (const { event, provider } of await awaitedEvents(context)) {
     if (event.event !== eventNames[name] || event.model_name !== getTableName(table)) continue
     const key = encodeURIComponent(asText(record[event.primary_key]))
-    const [{ id }] = await context.db
-      .insert(apiProviderCalls)
-      .values({
-        provider_id: provider.id,
-        event_name: event.name,
-        record_id: record.id,
-        method: event.request_method,
-        address: addressOf(provider, event.request_uri).replaceAll('{id}', () => key),
-        values: valuesFor(event, record),
-        manual: event.fields.manual,
-        due_at: new Date(),
-      })
-      .returning({ id: apiProviderCalls.id })
+    const address = addressOf(provider, event.request_uri).replaceAll('{id}', () => key)
+    const host = address.split('/')[2]
+    const call: NewCall = {
+      provider_id: provider.id,
+      event_name: event.name,
+      record_id: record.id,
+      sequence: `${provider.id} ${host} ${event.model_name} ${record.id}`,
+      method: event.request_method,
+      address,
+      values: valuesFor(event, record),
+      manual: event.fields.manual,
+      due_at: new Date(),
+    }
+    await forgetOutdated(context, call)
+    const [{ id }] = await context.db.insert(apiProviderCalls).values(call).returning({ id: apiProviderCalls.id })
     await forgetOld(context)
     deliverLater(context, id)
   }

@@ -60,6 +60,8 @@ export const apiProviderCalls = table(
     provider_id: ref(() => apiProviders, 'cascade').notNull(),
     event_name: text().notNull(),
     record_id: integer(),
+    /** The same for all requests to one host about one record, which are sent one after the other. */
+    sequence: text(),
     method: text({ enum: requestMethods }).notNull(),
     address: text().notNull(),
     values: json<Record<string, unknown>>().notNull(),
@@ -67,5 +69,5 @@ export const apiProviderCalls = table(
     manual: secret(json<SealedPairs>().notNull().default([])),
     ...sending(),
   },
-  { indexes: [['due_at'], ['created_at'], ['provider_id', 'id']] },
+  { indexes: [['due_at'], ['created_at'], ['provider_id', 'id'], ['sequence']] },
 )

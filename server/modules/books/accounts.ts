@@ -79,8 +79,8 @@ export const nextAccountCode = async (context: Context, parent?: Parent) => {
 
 const madeAtOnce = 1000
 
-/** Makes accounts for owners of this kind who have none: for all of them, or for the one with this id. */
-export const openAccounts = async (context: Context, type: string, id?: number) => {
+/** Makes accounts for owners of this kind who have none: for all of them, or for those with these ids. */
+export const openAccounts = async (context: Context, type: string, ids?: number[]) => {
   await holdBooks(context)
   if (!owners.has(type)) throw notFound()
   const { table, under, purposes } = owners.get(type)!
@@ -91,7 +91,7 @@ export const openAccounts = async (context: Context, type: string, id?: number) 
     const lacking = await context.db
       .select()
       .from(table)
-      .where(and(id ? eq(key, id) : undefined, sql`not exists (select from ${accounts} own where ${own})`))
+      .where(and(ids && among(key, ids), sql`not exists (select from ${accounts} own where ${own})`))
       .orderBy(key)
     for (let start = 0; start < lacking.length; start += madeAtOnce) {
       const rows = lacking.slice(start, start + madeAtOnce)
@@ -124,7 +124,7 @@ export const openSearchedAccounts = async (context: Context, name: string, most 
       .from(table)
       .where(and(found, sql`not exists (select from ${accounts} own where ${own})`))
       .limit(most)
-    for (const { id } of lacking) await openAccounts(context, type, id as number)
+    if (lacking.length) await openAccounts(context, type, idsOf(lacking) as number[])
   }
 }
 
@@ -151,10 +151,22 @@ export const existingAccount = async (context: Context, { purpose = '', type, id
 export const accountOf = async (context: Context, owner: Owner): Promise<AccountRow> => {
   const existing = await existingAccount(context, owner)
   if (existing) return existing
-  if (owner.id) await openAccounts(context, owner.type, owner.id)
+  if (owner.id) await openAccounts(context, owner.type, [owner.id])
   const made = await existingAccount(context, owner)
   if (!made) throw notFound()
   return made
+}
+
+/** Finds or makes the accounts of many owners at once, so that the postings which follow need not do it one by one. */
+export const meetAccounts = async (context: Context, named: AccountRef[]) => {
+  const met = await metAccounts(context)
+  const owned = named.filter(account => typeof account === 'object')
+  for (const type of new Set(owned.map(owner => owner.type))) {
+    const ids = [...new Set(owned.flatMap(owner => (owner.type === type ? owner.id : [])))]
+    await openAccounts(context, type, ids)
+    const own = and(eq(accounts.targetable_type, type), among(accounts.targetable_id, ids))
+    for (const account of await context.db.select().from(accounts).where(own)) met.set(account.id, account)
+  }
 }
 
 /** The accounts in the same order as `named`. */
@@ -260,11 +272,15 @@ export const ownersWithout = async ({ db }: Context, currency: string) => {
   return found
 }
 
-onRecordEvent(async (context, { name, table, record }) => {
+onRecordEvent(async (context, { name, table, record, changes }) => {
   if (table === accounts) readAnew(context.db)
   const owner = { type: kindOf(table), id: record.id }
   if (!owners.has(owner.type) || !['updated', 'deleted'].includes(name)) return
-  if (name === 'updated') return followOwner(context, owner)
+  if (name === 'updated') {
+    // What has changed beside the record, such as its opening balance, names no account anew.
+    const hasChanged = Object.keys(changes).some(field => field in getTableColumns(table))
+    return hasChanged ? followOwner(context, owner) : undefined
+  }
   for (const { id } of await accountsOf(context, owner)) {
     if (await hasLines(context, id)) throw new Refusal(409, texts.has_bookings)
     await context.db.delete(accounts).where(eq(accounts.id, id))

@@ -1,11 +1,11 @@
 import { roundMoney, sumMoney } from '@contract/money'
 import { and, eq, ne, sql } from 'drizzle-orm'
-import { nextNumber } from '../../core/branch-numbers'
 import { among, kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { idsOf } from '../../core/record'
 import { baseCurrency } from '../common/exchange-rates'
 import { findAccount } from './accounts'
+import { newJournals } from './new-journals'
 import { journalLines, journals } from './tables'
 
 /** These journals follow from all others, so nothing follows from them. */
@@ -27,30 +27,19 @@ const ofCauses = (ids: number[]) =>
   and(eq(journals.source_type, type), eq(journals.kind, exchangeKind), among(journals.source_id, ids))
 
 /** Opens a journal beside each of these. */
-const openBeside = async (context: Context, causes: Journal[], currency: string) => {
-  const { db, member } = context
-  const made: Journal[] = []
-  for (const branch_id of new Set(causes.map(cause => cause.branch_id)))
-    // A member may have used one of the next codes for a manual journal.
-    for (let open = causes.filter(cause => cause.branch_id === branch_id); open.length;) {
-      const first = await nextNumber(context, journals, branch_id, undefined, open.length)
-      const heads = open.map(({ id, date }, index) => ({
-        code: `J${branch_id}-${first + index}`,
-        date,
-        branch_id,
-        member_id: member?.id,
-        currency,
-        source_type: type,
-        source_id: id,
-        kind: exchangeKind as Journal['kind'],
-      }))
-      const target = [journals.tenant_id, journals.code]
-      const rows = await db.insert(journals).values(heads).onConflictDoNothing({ target }).returning()
-      made.push(...rows)
-      open = open.filter(({ id }) => !rows.some(row => row.source_id === id))
-    }
-  return made
-}
+const openBeside = (context: Context, causes: Journal[], currency: string) =>
+  newJournals(
+    context,
+    causes.map(({ id, date, branch_id }) => ({
+      date,
+      branch_id,
+      member_id: context.member?.id,
+      currency,
+      source_type: type,
+      source_id: id,
+      kind: exchangeKind,
+    })),
+  )
 
 const bookSome = async (context: Context, ids: number[], differences: Difference[], isReplaced: IsReplaced) => {
   const { db } = context

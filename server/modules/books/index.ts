@@ -29,8 +29,9 @@ export { credit, debit, restTo, reversed, type Line } from './lines'
 export {
   changeJournalDates,
   checkShares,
-  dateOfJournal,
+  datesOfJournals,
   postJournal,
+  postJournals,
   removeJournals,
   resize,
   unpostJournal,

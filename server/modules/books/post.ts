@@ -1,14 +1,19 @@
 import { splitMoney } from '@contract/money'
+import { isDeepStrictEqual } from 'node:util'
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
-import { nextNumber, workingBranch } from '../../core/branch-numbers'
+import { workingBranch } from '../../core/branch-numbers'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { invalid } from '../../core/refusal'
+import { idsOf } from '../../core/record'
+import { invalid, Refusal } from '../../core/refusal'
+import { insertAll } from '../../core/rows'
 import { baseCurrency } from '../common/exchange-rates'
-import { findAccounts, holdBooks, isWallet, resultAccounts, type Reference } from './accounts'
+import { findAccounts, holdBooks, isWallet, meetAccounts, resultAccounts, type Reference } from './accounts'
 import { requiredRate } from './currency'
 import { followExchange } from './exchange'
 import { exchangeKind } from './exchange-journals'
 import { balanced, fromMinor, type Line } from './lines'
+import { newJournals, type NewJournal } from './new-journals'
 import { costCenters, costShares, journalLines, journals } from './tables'
 import { texts } from './texts'
 import type { JournalKind } from './titles'
@@ -73,17 +78,20 @@ const valuedLines = async (context: Context, lines: Line[], journal: Pick<Journa
   return valued.map(line => ({ ...line, baseCurrency: base }))
 }
 
-const linesOfJournal = ({ db }: Context, { id }: Journal) =>
-  db.select().from(journalLines).where(eq(journalLines.journal_id, id)).orderBy(journalLines.order)
+const linesOfJournals = ({ db }: Context, all: Journal[]) =>
+  db
+    .select()
+    .from(journalLines)
+    .where(among(journalLines.journal_id, idsOf(all)))
+    .orderBy(journalLines.journal_id, journalLines.order)
 
-const storeLines = async (
-  context: Context,
-  journal: Journal,
-  lines: Awaited<ReturnType<typeof valuedLines>>,
-  stored: (typeof journalLines.$inferSelect)[],
-) => {
-  const { db } = context
-  const rows = lines.map((line, order) => {
+interface Written {
+  journal: Journal
+  lines: Awaited<ReturnType<typeof valuedLines>>
+}
+
+const rowsOf = ({ journal, lines }: Written) =>
+  lines.map((line, order) => {
     const [debit, credit] = sides(line.amount, line.currency)
     const [currency_debit, currency_credit] = sides(line.worth, line.baseCurrency)
     const percentages = line.centers?.map(share => share.percentage) ?? []
@@ -114,41 +122,72 @@ const storeLines = async (
       })),
     }
   })
-  // Lines keep their ids if nothing in them has changed.
-  if (journal.kind !== exchangeKind) followExchange(context, [...stored, ...rows.map(({ line }) => line)])
-  const same =
-    stored.length === rows.length &&
-    rows.every(({ line }, index) =>
-      Object.entries(line).every(([name, value]) => value?.valueOf() === stored[index][name as 'id']?.valueOf()),
-    )
-  let ids = stored.map(({ id }) => id)
-  if (same) await db.delete(costShares).where(inArray(costShares.line_id, ids))
-  else {
-    if (stored.length) await db.delete(journalLines).where(eq(journalLines.journal_id, journal.id))
-    const made = rows.length
-      ? await db
-          .insert(journalLines)
-          .values(rows.map(({ line }) => line))
-          .returning()
-      : []
-    ids = made.sort((a, b) => a.order - b.order).map(({ id }) => id)
+
+/** Divides the lines of journals into parts for one statement each. The database refuses a journal that is written in two. */
+const wholeJournals = <Row>(all: Row[][]) => {
+  const parts: Row[][] = []
+  for (const rows of all.filter(({ length }) => length)) {
+    const last = parts.at(-1)
+    if (last && last.length + rows.length <= 1000) last.push(...rows)
+    else parts.push([...rows])
   }
-  const shares = rows.flatMap(({ shares }, index) => shares.map(share => ({ ...share, line_id: ids[index] })))
-  if (shares.length) await db.insert(costShares).values(shares)
+  return parts
+}
+
+/** Writes the lines of journals, in place of those that are `stored`. */
+const storeLines = async (context: Context, all: Written[], stored: (typeof journalLines.$inferSelect)[] = []) => {
+  const { db } = context
+  const former = new Map(all.map(({ journal }) => [journal.id, [] as typeof stored]))
+  for (const line of stored) former.get(line.journal_id)!.push(line)
+  const written = all.map(entry => ({ ...entry, rows: rowsOf(entry), before: former.get(entry.journal.id)! }))
+  const moved = written.filter(({ journal }) => journal.kind !== exchangeKind)
+  followExchange(
+    context,
+    moved.flatMap(({ rows, before }) => [...before, ...rows.map(({ line }) => line)]),
+  )
+
+  // Lines keep their ids if nothing in their journal has changed.
+  const isSame = ({ rows, before }: (typeof written)[number]) =>
+    before.length === rows.length &&
+    rows.every(({ line }, index) =>
+      Object.entries(line).every(([name, value]) => value?.valueOf() === before[index][name as 'id']?.valueOf()),
+    )
+  const [same, others] = [written.filter(isSame), written.filter(entry => !isSame(entry))]
+  const kept = same.flatMap(({ before }) => before)
+  if (kept.length) await db.delete(costShares).where(among(costShares.line_id, idsOf(kept)))
+  const gone = others.flatMap(({ before }) => before)
+  if (gone.length) await db.delete(journalLines).where(among(journalLines.id, idsOf(gone)))
+  const made: typeof stored = []
+  for (const part of wholeJournals(others.map(({ rows }) => rows.map(({ line }) => line))))
+    made.push(...(await db.insert(journalLines).values(part).returning()))
+
+  const placeOf = (line: { journal_id: number; order: number }) => `${line.journal_id} ${line.order}`
+  const ids = new Map([...kept, ...made].map(line => [placeOf(line), line.id]))
+  const shares = written.flatMap(({ rows }) =>
+    rows.flatMap(({ line, shares }) => shares.map(share => ({ ...share, line_id: ids.get(placeOf(line))! }))),
+  )
+  await insertAll(context, costShares, shares)
 }
 
 /** Replaces the lines of a manual journal. */
 export const writeLines = async (context: Context, journal: Journal, lines: Line[]) => {
   await holdBooks(context)
-  await storeLines(context, journal, await valuedLines(context, lines, journal), await linesOfJournal(context, journal))
+  const written = { journal, lines: await valuedLines(context, lines, journal) }
+  await storeLines(context, [written], await linesOfJournals(context, [journal]))
 }
 
 const ofSource = ({ type, id }: Reference, kind?: JournalKind) =>
   and(eq(journals.source_type, type), eq(journals.source_id, id), kind && eq(journals.kind, kind))
 
-/** The date of a source's journal, if it has one. */
-export const dateOfJournal = async ({ db }: Context, source: Reference, kind: JournalKind) =>
-  (await db.select({ date: journals.date }).from(journals).where(ofSource(source, kind))).at(0)?.date
+/** The dates of the journals that sources of one class have, by their ids. */
+export const datesOfJournals = async ({ db }: Context, type: string, kind: JournalKind, ids: number[]) => {
+  const { source_id, source_type, date } = journals
+  const found = await db
+    .select({ id: source_id, date })
+    .from(journals)
+    .where(and(eq(source_type, type), eq(journals.kind, kind), among(source_id, ids)))
+  return new Map(found.map(journal => [journal.id!, journal.date]))
+}
 
 /** Deletes journals, and what their foreign money has changed on its accounts. */
 export const removeJournals = async (context: Context, which?: SQL) => {
@@ -188,60 +227,95 @@ export const changeJournalDates = async (context: Context, type: string, kind: J
     .where(inArray(journalLines.journal_id, db.select({ id: journals.id }).from(journals).where(moved)))
 }
 
-const newJournal = async (context: Context, values: Omit<typeof journals.$inferInsert, 'code'>) => {
-  // A member may have used the next code for a manual journal at the same time.
-  for (;;) {
-    const code = `J${values.branch_id}-${await nextNumber(context, journals, values.branch_id)}`
-    const [made] = await context.db
-      .insert(journals)
-      .values({ ...values, code })
-      .onConflictDoNothing({ target: [journals.tenant_id, journals.code] })
-      .returning()
-    if (made) return made
-  }
+const withHead = async ({ db }: Context, journal: Journal, head: Partial<Journal>) => {
+  const told = (values: Partial<Journal>) => [
+    values.date?.getTime(),
+    values.currency,
+    values.currency_rate,
+    values.title,
+  ]
+  const isSame = isDeepStrictEqual(told(journal), JSON.parse(JSON.stringify(told(head))))
+  if (isSame && (head.branch_id ?? journal.branch_id) === journal.branch_id) return journal
+  return (await db.update(journals).set(head).where(eq(journals.id, journal.id)).returning())[0]
 }
 
-/** The rate that a journal has already, or else that of its day. */
-const usualRate = async (context: Context, source: Reference, kind: JournalKind, currency: string, date: Date) => {
-  const [posted] = await context.db.select().from(journals).where(ofSource(source, kind))
-  const stands = posted?.currency === currency && posted.date.getTime() === date.getTime()
-  return stands ? posted.currency_rate : requiredRate(context, currency, date)
+/** The posting of a source, named by its id. */
+type PostingOf = Posting & { id: number }
+
+/**
+ * Like `postJournal`, for many sources of one class. `refused` gets what is wrong with one of them: then nothing may be
+ * kept.
+ */
+export const postJournals = async (
+  context: Context,
+  type: string,
+  kind: JournalKind,
+  postings: PostingOf[],
+  refused: (index: number, refusal: Refusal) => void = (_, refusal) => {
+    throw refusal
+  },
+) => {
+  await holdBooks(context)
+  const { db } = context
+  const ofSources = (ids: number[]) =>
+    and(eq(journals.source_type, type), among(journals.source_id, ids), eq(journals.kind, kind))
+  const found = await db
+    .select()
+    .from(journals)
+    .where(ofSources(idsOf(postings) as number[]))
+  const posted = new Map(found.map(journal => [journal.source_id, journal]))
+  const base = await baseCurrency(context)
+  const given = postings.map(({ lines }) => lines.filter(line => line.debit || line.credit || line.base || line.rest))
+  if (postings.length > 1) {
+    const named = given.flat().map(({ account }) => account)
+    await meetAccounts(context, named)
+    await resultAccounts(context, idsOf(await findAccounts(context, named)) as number[])
+  }
+
+  let usualBranch: number | undefined
+  const gone: number[] = []
+  const kept: Written[] = []
+  const made: { head: NewJournal; lines: Written['lines'] }[] = []
+  for (const [index, { id, date, number = id, name, branch_id, ...posting }] of postings.entries())
+    try {
+      const before = posted.get(id)
+      const currency = posting.currency ?? base
+      const stands = before?.currency === currency && before.date.getTime() === date.getTime()
+      const usual = async () => (stands ? before.currency_rate : requiredRate(context, currency, date))
+      const isEmpty = given[index].every(line => line.rest)
+      const currency_rate = isEmpty || currency === base ? 1 : (posting.rate ?? (await usual()))
+      const valued = isEmpty ? [] : await valuedLines(context, given[index], { currency, currency_rate })
+      const lines = valued.filter(line => line.amount || line.worth)
+      const head = { date, currency, currency_rate, title: { id: number, name }, branch_id: branch_id ?? undefined }
+      if (!lines.length) gone.push(id)
+      else if (before) {
+        kept.push({ journal: await withHead(context, before, head), lines })
+      } else {
+        const source = { kind, source_type: type, source_id: id, member_id: context.member?.id }
+        const branch = head.branch_id ?? (usualBranch ??= await workingBranch(context))
+        made.push({ head: { ...head, ...source, branch_id: branch }, lines })
+      }
+    } catch (refusal) {
+      if (!(refusal instanceof Refusal)) throw refusal
+      refused(index, refusal)
+    }
+  if (gone.length) await removeJournals(context, ofSources(gone))
+  const linesOfSource = new Map(made.map(({ head, lines }) => [head.source_id, lines]))
+  const added = await newJournals(
+    context,
+    made.map(({ head }) => head),
+  )
+  const all = [...kept, ...added.map(journal => ({ journal, lines: linesOfSource.get(journal.source_id!)! }))]
+  const rewritten = kept.map(({ journal }) => journal)
+  if (all.length) await storeLines(context, all, rewritten.length ? await linesOfJournals(context, rewritten) : [])
 }
 
 /**
  * Writes the journal of one kind for a source, or replaces it. Lines with an amount of zero are left out. If no line
  * remains, the journal is deleted.
  */
-export const postJournal = async (context: Context, source: Reference, kind: JournalKind, posting: Posting) => {
-  await holdBooks(context)
-  const { db } = context
-  const { date, number = source.id, name } = posting
-  const given = posting.lines.filter(line => line.debit || line.credit || line.base || line.rest)
-  if (given.every(line => line.rest)) return unpostJournal(context, source, kind)
-
-  const base = await baseCurrency(context)
-  const currency = posting.currency ?? base
-  const currency_rate =
-    currency === base ? 1 : (posting.rate ?? (await usualRate(context, source, kind, currency, date)))
-  const lines = (await valuedLines(context, given, { currency, currency_rate })).filter(
-    line => line.amount || line.worth,
-  )
-  if (!lines.length) return unpostJournal(context, source, kind)
-
-  const head = { date, currency, currency_rate, title: { id: number, name }, branch_id: posting.branch_id ?? undefined }
-  const [existing] = await db.update(journals).set(head).where(ofSource(source, kind)).returning()
-  const journal =
-    existing ??
-    (await newJournal(context, {
-      ...head,
-      kind,
-      source_type: source.type,
-      source_id: source.id,
-      member_id: context.member?.id,
-      branch_id: head.branch_id ?? (await workingBranch(context)),
-    }))
-  await storeLines(context, journal, lines, existing ? await linesOfJournal(context, journal) : [])
-}
+export const postJournal = (context: Context, source: Reference, kind: JournalKind, posting: Posting) =>
+  postJournals(context, source.type, kind, [{ ...posting, id: source.id }])
 
 /**
  * Changes the amounts of many journals at once, by the ids of their sources. The journals must have two lines in the

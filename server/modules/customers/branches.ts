@@ -1,15 +1,17 @@
 import { and, asc, eq, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
-import { named, spreadsheetImport } from '../../core/import'
+import { named, repeats, spreadsheetImport } from '../../core/import'
 import { asId } from '../../core/query'
 import { notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { openableCustomers, ownCustomers } from './access'
+import { contactsIn } from './contact-cells'
 import { defaultCountry, readPhone } from './contacts'
 import { customerFinder } from './finder'
 import { branchRecord } from './record'
 import { customerBranches, customers } from './tables'
+import { texts } from './texts'
 
 const path = 'modules/common/customers'
 const fields = ['name', 'code', 'location', 'contact_phone', 'contact_name', 'contact_email', 'address'] as const
@@ -50,9 +52,15 @@ const importBranches = spreadsheetImport(`${path}/branches/import`, {
   optional: fields.slice(1),
   async reader(context) {
     const customerNamed = await customerFinder(context, ownCustomers(context))
+    const { customer_id, name } = customerBranches
+    const known = await context.db.select({ customer_id, name }).from(customerBranches)
+    // Importing the same file twice must not double the list.
+    const isTaken = repeats(known.map(branch => `${branch.customer_id} ${branch.name}`))
     return (cells, wrong) => {
       const customer = named(cells, 'customer', customerNamed, wrong)
       if (!cells.customer) wrong.customer = 'required'
+      if (customer && cells.name && isTaken(`${customer.id} ${cells.name}`)) wrong.name = 'taken'
+      if (contactsIn(cells).length > 1) wrong.contact_phone = texts.one_number
       return { ...cells, customer: customer?.id }
     }
   },

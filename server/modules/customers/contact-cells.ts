@@ -1,3 +1,4 @@
+import { westernDigits } from '@contract/values'
 import { plainNumber } from './contacts'
 import type { Contact } from './record'
 
@@ -27,12 +28,20 @@ export const contactCells = {
 }
 
 /**
+ * People separate several numbers in a cell by commas, semicolons, slashes, dashes or line breaks. Between fewer than
+ * seven digits a slash or dash belongs to the number, as behind an area code.
+ */
+const separators = /[,،;؛|]|\r?\n|\s\/\s|[/–-](?=\s*[+(]?(?:\d\s?){7})(?<=(?:\d\s?){7}[/–-])/
+
+const entriesIn = (cell: string) => cell.split(separators).map(entry => entry.trim())
+
+/**
  * Makes one contact for each number. A contact without a name gets the name of the first one, or else the given one.
  */
 export const contactsIn = (cells: Partial<Record<keyof typeof contactCells, string>>, otherwise?: string) => {
-  const numbers = (cells.contact_phone ?? '').split(/[,،]/).filter(number => number.trim())
+  const numbers = entriesIn(westernDigits(cells.contact_phone ?? '')).filter(Boolean)
   const [names, emails, jobs] = [cells.contact_name, cells.contact_email, cells.job_title].map((cell = '') =>
-    numbers.length > 1 ? cell.split(/[,،]/).map(text => text.trim()) : [cell],
+    numbers.length > 1 ? entriesIn(cell) : [cell],
   )
   return (numbers.length ? numbers : ['']).map((contact_phone, index) => ({
     contact_phone,

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Caller } from '../../testing/company'
 import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
+import { contactsIn } from './contact-cells'
 
 const at = 'modules/common/resources/customers'
 const orders = 'modules/common/core/export-orders'
@@ -112,6 +113,17 @@ test.each(['en', 'ar'])('what was exported in "%s" is imported again as the same
       ],
     },
   ])
+})
+
+test.each([
+  ['01001234567 / 01111234567', ['01001234567', '01111234567']],
+  ['01001234567/0111 123 4567', ['01001234567', '0111 123 4567']],
+  ['٠١٠٠١٢٣٤٥٦٧\n٠١١١١٢٣٤٥٦٧', ['01001234567', '01111234567']],
+  ['01001234567; 01111234567 ؛', ['01001234567', '01111234567']],
+  ['02/33445566', ['02/33445566']],
+  ['+20 100-123-4567', ['+20 100-123-4567']],
+])('the cell %j holds the numbers %j', (contact_phone, numbers) => {
+  expect(contactsIn({ contact_phone }).map(contact => contact.contact_phone)).toEqual(numbers)
 })
 
 test('the file of an order holds what its member sees, and its link neither lasts nor can be made up', async () => {

@@ -62,7 +62,7 @@ export {
   type ShortCustomer,
 } from './record'
 export { askedTags, customerDimensions, ofCustomer, ofTags } from './report-filters'
-export { firstAssignment } from './rules'
+export { faultsOfNewCustomer, firstAssignment } from './rules'
 export { agencyOf } from './seed'
 export { customerSheet } from './sheet'
 export { tagNames, tagsNamed } from './tags'

@@ -16,6 +16,7 @@ export const texts = defineTexts({
     'This is for customers whom you or your team look after.',
     'هذا متاح للعملاء الذين تتابعهم أنت أو فريقك.',
   ],
+  one_number: ['{field}: only one number can be kept here', '{field}: يمكن حفظ رقم واحد فقط هنا'],
   repeated_in_file: ['{field} already stands in an earlier row', 'قيمة حقل {field} مكررة في صف سابق'],
   of_other_customer: ['{field} already belongs to customer {id}', 'قيمة حقل {field} مستخدمة لدى العميل رقم {id}'],
   no_customers: ['None of your customers is in this range', 'لا يوجد أي من عملائك في هذا النطاق'],

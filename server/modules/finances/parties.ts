@@ -4,13 +4,13 @@ import type { Context } from '../../core/context'
 import { asDay, noonOf, now } from '../../core/dates'
 import { post, type Access } from '../../core/endpoint'
 import { raise } from '../../core/events'
-import { named, repeats, savingEach, spreadsheetImport } from '../../core/import'
+import { named, repeats, spreadsheetImport } from '../../core/import'
 import { asNumber } from '../../core/query'
-import { invalid } from '../../core/refusal'
-import { visibleRecord } from '../../core/visible-record'
-import { credit, debit, openAccounts, postJournal, changeJournalDates, dateOfJournal } from '../books'
+import { invalid, notFound, type Refusal } from '../../core/refusal'
+import { visibleRecords } from '../../core/visible-record'
+import { changeJournalDates, credit, datesOfJournals, debit, holdBooks, openAccounts, postJournals } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
-import { customerFinder } from '../customers'
+import { customerFinder, customerRecord } from '../customers'
 import { customers } from '../customers/tables'
 import { balanceOf } from './statements'
 
@@ -38,6 +38,38 @@ const adjustOpeningBalances = async (context: Context) => {
   return done(context, 'updated')
 }
 
+const storeOpeningBalances = async (
+  context: Context,
+  all: OpeningBalance[],
+  refused: (index: number, refusal: Refusal) => void,
+) => {
+  await holdBooks(context)
+  const ids = all.map(({ id }) => id)
+  const changeable = await visibleRecords(context, modelClass.customer, ids, { toChange: true })
+  const posted = await datesOfJournals(context, modelClass.customer, 'opening_balance', ids)
+  const [base, present] = [await baseCurrency(context), now(context)]
+  for (const [index, { id }] of all.entries()) if (!changeable.has(id)) refused(index, notFound())
+  const known = all.filter(({ id }) => changeable.has(id))
+  const postings = known.map(({ id, amount, date }) => ({
+    id,
+    // A corrected amount stays on its day.
+    date: date ?? posted.get(id) ?? present,
+    currency: (changeable.get(id)!.currency as string | null) ?? base,
+    lines: [debit({ type: modelClass.customer, id }, amount), credit('opening', amount)],
+  }))
+  await postJournals(context, modelClass.customer, 'opening_balance', postings, (index, refusal) =>
+    refused(all.indexOf(known[index]), refusal),
+  )
+  const records = await customerRecord.complete(
+    context,
+    known.map(({ id }) => changeable.get(id) as typeof customers.$inferSelect),
+  )
+  for (const [index, { amount }] of known.entries()) {
+    const changes = { opening_balance: [null, amount] as [null, number] }
+    await raise(context, { name: 'updated', table: customers, record: records[index], changes })
+  }
+}
+
 /**
  * In the customer's currency. Amounts above zero are owed by the customer. Importing a customer again replaces his
  * amount.
@@ -60,19 +92,7 @@ const importOpeningBalances = spreadsheetImport(`${customersPath}/import-opening
       return customer && !Object.keys(wrong).length ? { id: customer.id, amount: amount!, date } : undefined
     }
   },
-  into: savingEach(async (context, { id, amount, date: given }: OpeningBalance) => {
-    const customer = await visibleRecord(context, modelClass.customer, id, { toChange: true })
-    const owner = { type: modelClass.customer, id }
-    // A corrected amount stays on its day.
-    const date = given || (await dateOfJournal(context, owner, 'opening_balance')) || now(context)
-    await postJournal(context, owner, 'opening_balance', {
-      date,
-      currency: customer.currency ?? (await baseCurrency(context)),
-      lines: [debit(owner, amount), credit('opening', amount)],
-    })
-    const changes = { opening_balance: [null, amount] as [null, number] }
-    await raise(context, { name: 'updated', table: customers, record: customer, changes })
-  }),
+  into: { saveAll: storeOpeningBalances },
 })
 
 export default [

@@ -1,11 +1,14 @@
 import { carriers } from '@contract/carriers'
 import { bedKinds } from '@contract/hotels'
 import { typedNumber } from '@contract/values'
-import { readerOf, spreadsheetImport, type Cells } from '../../core/import'
+import { eq } from 'drizzle-orm'
+import { readerOf, repeats, spreadsheetImport, type Cells } from '../../core/import'
 import type { FieldErrors } from '../../core/refusal'
 import { placeReader } from '../central/places'
+import { contactsIn } from '../customers'
 import { hotelResource, hotelsPath, pathHotel } from './hotels'
 import { roomResource } from './rooms'
+import { hotels, rooms, type HotelRow } from './tables'
 import { categoryWords, serviceWords, typeWords } from './texts'
 
 /** Empty cells leave a field at its usual value. */
@@ -31,19 +34,26 @@ export const importHotels = spreadsheetImport(`${hotelsPath}/import`, {
   optional: [...hotelFigures, ...services],
   async reader(context) {
     const placeOf = await placeReader(context)
+    const place = ({ name, country_code, city_id }: Pick<HotelRow, 'name' | 'country_code' | 'city_id'>) =>
+      `${country_code} ${city_id} ${name}`
+    // Importing the same file twice must not double the list.
+    const isTaken = repeats((await context.db.select().from(hotels)).map(place))
     return (cells: Cells<string>, wrong: FieldErrors) => {
       const errors: FieldErrors = {}
       const { country_code, state_id: city_id } = placeOf(cells.country, cells.city, errors)
       const { province = cells.city ? undefined : 'required', ...others } = errors
       Object.assign(wrong, others, province && { city: province })
       if (!cells.contact_name) wrong.contact_name = 'required'
-      const contact_phone = { value: cells.contact_phone, country: country_code }
+      if (cells.name && city_id && isTaken(place({ name: cells.name, country_code, city_id }))) wrong.name = 'taken'
       return {
         ...given(cells, ['name', 'address', ...hotelFigures]),
         ...given(cells, services, readerOf(serviceWords)),
         country_code,
         city_id,
-        contacts: [{ name: cells.contact_name, contact_phone }],
+        contacts: contactsIn(cells).map(({ contact_phone, ...contact }) => ({
+          ...contact,
+          contact_phone: { value: contact_phone, country: country_code },
+        })),
       }
     }
   },
@@ -74,10 +84,18 @@ export const importRooms = spreadsheetImport(`${hotelsPath}/{hotel_id}/rooms/imp
   required: ['name', 'category'],
   optional: ['room_type', ...roomFigures, 'smoking', 'big_beds', 'small_beds'],
   async reader(context) {
-    await pathHotel(context)
+    const { id } = await pathHotel(context)
+    const known = await context.db.select().from(rooms).where(eq(rooms.hotel_id, id))
+    const isTaken = repeats(known.map(({ name, category }) => `${category} ${name}`))
+    const categoryNamed = readerOf(categoryWords)
+    const categoryOf = ({ name, category }: Cells<string>, wrong: FieldErrors) => {
+      const found = categoryNamed(category)
+      if (name && isTaken(`${found} ${name}`)) wrong.name = 'taken'
+      return found
+    }
     return (cells: Cells<string>, wrong: FieldErrors) => ({
       ...given(cells, ['name', 'smoking', ...roomFigures]),
-      category: readerOf(categoryWords)(cells.category),
+      category: categoryOf(cells, wrong),
       ...(cells.room_type && { type: separated(cells.room_type).map(readerOf(typeWords)) }),
       beds: bedKinds.flatMap(name => {
         const count = typedNumber(cells[`${name}_beds`] || '0')

@@ -1,16 +1,18 @@
 import { carriers } from '@contract/carriers'
+import { plainLetters } from '@contract/letters'
 import { takeTurns } from '../../core/context'
 import { finderOf, named, repeats, spreadsheetImport } from '../../core/import'
 import { withinFilters } from '../team/access'
 import { itemResource } from './items'
 import { itemsPath } from './rules'
 import { itemCategories, items } from './tables'
+import { texts } from './texts'
 
 const plain = ['name', 'code', 'barcode', 'unit', 'price', 'cost', 'description'] as const
 
 /**
- * A row changes the stored item with the same code. It also changes the item with its id, if the names are equal or
- * neither has a code, so that an exported list can be edited and imported again. Empty cells change nothing.
+ * A row changes the stored item with the same code. It also changes the item with its id and name, so that an exported
+ * list can be edited and imported again. An id alone may come from another program's list. Empty cells change nothing.
  */
 export default spreadsheetImport(`${itemsPath}/import`, {
   ...carriers.items,
@@ -31,8 +33,9 @@ export default spreadsheetImport(`${itemsPath}/import`, {
 
     return (cells, wrong) => {
       const same = withId.get(cells.id)
-      const isSame = same?.name.toLowerCase() === cells.name.toLowerCase() || !(same?.code || cells.code)
+      const isSame = same && plainLetters(same.name) === plainLetters(cells.name)
       const before = withCode(cells.code) ?? (isSame ? same : undefined)
+      if (same && !before) wrong.id = texts.other_id
       if (before && !seen.has(before.id)) wrong.code = 'taken'
       if (before && repeated.id(String(before.id))) wrong[cells.code ? 'code' : 'id'] = 'taken'
       for (const field of ['code', 'barcode'] as const)

@@ -212,8 +212,13 @@ test('an export holds the chosen columns, and comes back edited without doubling
   ])
 
   const rows = await download(owner, at('items/export?from=0&to=2'))
-  rows[2][1] = 'Still without a code'
   rows[2][4] = '1,006.50'
   expect((await owner.post(at('items/import'), await upload(rows))).status).toBe(200)
-  expect([await names(), (await read(plain)).price]).toEqual([['A4', 'Still without a code'], 1006.5])
+  expect([await names(), (await read(plain)).price]).toEqual([['A4', 'Without a code'], 1006.5])
+
+  // Another program's list has ids of its own.
+  rows[2][1] = 'Lamp'
+  expect((await owner.post(at('items/import'), await upload(rows))).body.errors).toEqual({
+    row_3: ['Row 3: ID belongs to an item with another name. Leave it empty to add a new item'],
+  })
 })

@@ -14,6 +14,10 @@ export const texts = defineTexts({
     'You have to sell at this price, so you cannot change it',
     'عليك البيع بهذا السعر، لذا لا يمكنك تغييره',
   ],
+  other_id: [
+    '{field} belongs to an item with another name. Leave it empty to add a new item',
+    '{field} يخص صنفًا باسم آخر. اتركه فارغًا لإضافة صنف جديد',
+  ],
   one_pdf: ['The catalog must be one PDF file', 'يجب أن يكون الكتالوج ملف PDF واحدًا'],
   contains_itself: [
     'An item cannot go into itself, not even through another item',

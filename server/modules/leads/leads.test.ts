@@ -6,6 +6,7 @@ import { pauseQueues, resumeQueues } from '../../core/queue'
 import { reportScope } from '../../core/report-scope'
 import { inRequest } from '../../testing/request'
 import { upload } from '../../testing/spreadsheets'
+import { states } from '../central/tables'
 import { company } from '../../testing/suite'
 import { leads as leadFacts } from './facts'
 
@@ -204,6 +205,41 @@ test('a cost of many leads is shared to the piaster too, in steps, and by its la
     [1.01, 300],
     [1, 150],
   ])
+})
+
+test('a lead whom the form of customers would refuse is named with what is wrong', async () => {
+  const { owner, add, field, database } = await office()
+  const [cairo, alexandria] = await database.system(db =>
+    db
+      .select()
+      .from(states)
+      .where(sql`name->>'en' in ('Cairo', 'Alexandria')`)
+      .orderBy(sql`name->>'en' desc`),
+  )
+  const place = { country_code: 'EG', state_id: cairo.id }
+  const area = await owner.create('modules/common/resources/areas', { name: 'Maadi', ...place })
+  await owner.post('modules/settings', {
+    group: 'shared',
+    key: 'interface_flags',
+    value: { 'customer-area': { required: true } },
+  })
+  const there = { country_code: 'EG', area_id: area.id }
+  const [bare, moved, sound] = [
+    await add(),
+    await add({ ...there, state_id: alexandria.id }),
+    await add({ ...there, state_id: cairo.id }),
+  ]
+  const ids = [bare, moved, sound].map(({ id }) => id)
+  expect((await owner.post(`${leads}/bulk-link/verify`, { ids })).body.data).toEqual([
+    { lead_id: bare.id, company: bare.company, faults: 'Area is required' },
+    { lead_id: moved.id, company: moved.company, faults: 'Area does not lie in the selected province' },
+  ])
+  expect((await owner.post(`${leads}/link`, { ids })).body.data).toHaveLength(2)
+  expect(await field('id', `${leads}?status=linked`)).toEqual([sound.id])
+
+  await owner.post(`${customers}/fields`, { name: 'Grade', is_required: true })
+  const last = await add({ ...there, state_id: cairo.id })
+  expect((await owner.post(`${leads}/link`, { ids: [last.id] })).body.data).toMatchObject([{ lead_id: last.id }])
 })
 
 test('reports count each lead once, by its own source and tags, also after it has been linked', async () => {

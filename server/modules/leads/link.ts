@@ -9,9 +9,17 @@ import { post } from '../../core/endpoint'
 import { dealt, idsOf } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { updateAll } from '../../core/rows'
-import { filled } from '../../core/texts'
+import { filled, say } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
-import { defaultCountry, firstAssignment, firstStatus, holdersOf, ofCustomers, storeCustomers } from '../customers'
+import {
+  defaultCountry,
+  faultsOfNewCustomer,
+  firstAssignment,
+  firstStatus,
+  holdersOf,
+  ofCustomers,
+  storeCustomers,
+} from '../customers'
 import { customerStatuses } from '../customers/tables'
 import { members } from '../team/tables'
 import { chosenLeads, leadsPath } from './leads'
@@ -40,9 +48,43 @@ const nameOf = ({ lead }: Candidate) => plainLetters(lead.company)
 /** Two leads without a number do not count as having the same one. */
 const numbersOf = ({ contacts }: Candidate) => contacts.flatMap(({ number }) => number || [])
 
-/** Separates leads that can become customers from duplicates of a customer or of an earlier lead. */
+/** The customers that these leads become. They belong to the lead's member, or to the caller if that one has left. */
+const customersOf = async (context: Context, candidates: Candidate[]) => {
+  const own = context.member!.id
+  const [home, currency] = [await defaultCountry(context), await baseCurrency(context)]
+  const statuses = await context.db.select().from(customerStatuses)
+  const gone = await context.db.select({ id: members.id }).from(members).where(isNotNull(members.deleted_at))
+  const hasLeft = new Set<number | null>(idsOf(gone) as number[])
+  return candidates.map(({ lead }) => ({
+    ...inheritedOf(lead),
+    ...(!lead.sub_status_id && firstStatus(statuses, lead.status_id)),
+    ...firstAssignment(context, hasLeft.has(lead.representative_id) ? own : lead.representative_id),
+    company_name: lead.company,
+    country_code: lead.country_code ?? home,
+    currency,
+  }))
+}
+
+/** What the form of customers would refuse in those whom these leads become. */
+const refusedAmong = async (context: Context, candidates: Candidate[]) => {
+  const refused: LeadDuplicate[] = []
+  for (const [index, customer] of (await customersOf(context, candidates)).entries()) {
+    const faults = Object.entries(await faultsOfNewCustomer(context, customer))
+    const { id: lead_id, company } = candidates[index].lead
+    const told = faults.map(([field, text]) => say(context.locale, text, field)).join(' · ')
+    if (told) refused.push({ lead_id, company, faults: told })
+  }
+  return refused
+}
+
+/**
+ * Separates leads that can become customers from duplicates of a customer or of an earlier lead, and from those whom the
+ * form of customers would refuse.
+ */
 const sortOut = async (context: Context) => {
-  const candidates = await candidatesOf(context)
+  const all = await candidatesOf(context)
+  const refused = await refusedAmong(context, all)
+  const candidates = all.filter(({ lead }) => !refused.some(({ lead_id }) => lead_id === lead.id))
   const held = await holdersOf(context, ofCustomers, {
     names: candidates.map(nameOf),
     numbers: candidates.flatMap(numbersOf),
@@ -62,32 +104,18 @@ const sortOut = async (context: Context) => {
       if (!held.allowed.phone) for (const number of numbersOf(candidate)) numbers.add(number)
     }
   }
-  return { free, duplicates: [...byNumber, ...byName] }
+  return { free, duplicates: [...byNumber, ...byName, ...refused] }
 }
 
-/**
- * Creates a customer from each lead, with its contacts and tags. The customer belongs to the lead's member, or to the caller if
- * that one has left.
- */
+/** Creates a customer from each lead, with its contacts and tags. */
 const link = async (context: Context, candidates: Candidate[]) => {
-  const own = context.member!.id
   const rows = candidates.map(({ lead }) => lead)
-  const [home, currency] = [await defaultCountry(context), await baseCurrency(context)]
-  const statuses = await context.db.select().from(customerStatuses)
   const records = await leadRecord.complete(context, rows)
-  const gone = await context.db.select({ id: members.id }).from(members).where(isNotNull(members.deleted_at))
-  const hasLeft = new Set<number | null>(idsOf(gone) as number[])
+  const chosen = await customersOf(context, candidates)
   const made = await storeCustomers(
     context,
-    candidates.map(({ lead, contacts }, index) => ({
-      customer: {
-        ...inheritedOf(lead),
-        ...(!lead.sub_status_id && firstStatus(statuses, lead.status_id)),
-        ...firstAssignment(context, hasLeft.has(lead.representative_id) ? own : lead.representative_id),
-        company_name: lead.company,
-        country_code: lead.country_code ?? home,
-        currency,
-      },
+    candidates.map(({ contacts }, index) => ({
+      customer: chosen[index],
       contacts: contacts.map(({ id: _id, lead_id: _lead, created_at: _at, updated_at: _since, ...contact }) => contact),
       tags: records[index].tags.map(({ name }) => name),
     })),

@@ -15,8 +15,8 @@ export const texts = defineTexts({
     'لا يسجل العملاء المستهدفين لغيره إلا من لديه صلاحية إعادة تخصيصهم',
   ],
   would_repeat: [
-    'Some of these leads have the name or phone number of a customer. Please verify them again',
-    'بعض هؤلاء العملاء المستهدفين يحمل اسم عميل آخر أو رقم هاتفه. يرجى التحقق مرة أخرى',
+    'Some of these leads repeat a customer or miss something that a customer needs. Please verify them again',
+    'بعض هؤلاء العملاء المستهدفين مكرر أو تنقصه بيانات يحتاج إليها العميل. يرجى التحقق مرة أخرى',
   ],
   linked: ['Leads linked to new customers: {count}', 'تم ربط العملاء المستهدفين بعملاء جدد، وعددهم: {count}'],
   given: ['{member} has given you {count} leads', 'أسند إليك {member} عملاء مستهدفين، وعددهم {count}'],

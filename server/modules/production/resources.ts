@@ -27,7 +27,7 @@ const overheadResource = resource(`${path}/overheads`, overheadRecord, {
     ...faultsOfNegatives(values, ['unit_cost']),
   }),
   async saved(context, { id }, _body, before) {
-    if (!before) await openAccounts(context, modelClass.prodOverhead, id)
+    if (!before) await openAccounts(context, modelClass.prodOverhead, [id])
   },
 })
 

@@ -1,11 +1,12 @@
 import { projectChoices, projectSheetColumns, type ProjectChoice } from '@contract/projects'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { finderOf, named, readerOf, spreadsheetImport } from '../../core/import'
+import { finderOf, named, readerOf, repeats, spreadsheetImport } from '../../core/import'
 import { areas } from '../common/tables'
 import { customerFinder, pickableCustomers } from '../customers'
 import { customerContacts } from '../customers/tables'
 import { projectApps, projectResource, projectsPath } from './projects'
+import { projects } from './tables'
 import { wordsOf } from './texts'
 
 /** Finds a choice by its value or by its name in either language. */
@@ -28,15 +29,21 @@ export const importProjects = spreadsheetImport(`${projectsPath}/import`, {
     const customerNamed = await customerFinder(context, pickableCustomers(context))
     const [typeOf, statusOf, stateOf] = [choiceNamed('type'), choiceNamed('status'), choiceNamed('state')]
 
+    const known = await context.db.select({ area: projects.area_id, name: projects.name }).from(projects)
+    // Importing the same file twice must not double the list.
+    const isTaken = repeats(known.map(({ area, name }) => `${area} ${name}`))
+
     return async (cells, wrong) => {
       if (!cells.area) wrong.area = 'required'
+      const area_id = named(cells, 'area', areaNamed, wrong)?.id
+      if (area_id && cells.name && isTaken(`${area_id} ${cells.name}`)) wrong.name = 'taken'
       const customer = named(cells, 'customer', customerNamed, wrong)
       return {
         ...cells,
         type: typeOf(cells.project_type),
         status: statusOf(cells.status),
         state: stateOf(cells.project_state),
-        area_id: named(cells, 'area', areaNamed, wrong)?.id,
+        area_id,
         customer_id: customer?.id,
         // The form proposes them too.
         contacts: customer && (await contactsOf(context, customer.id)),

@@ -53,19 +53,23 @@ const projectResource = resource(projectsPath, projectRecord, {
 
 const columns = fields.filter(name => !name.startsWith('geo_')) as Exclude<(typeof fields)[number], `geo_${string}`>[]
 
-/** A row with the code of a stored project changes that project. Empty cells change nothing. */
+/**
+ * A row with the code of a stored project changes that project. Empty cells change nothing. Without a code, a known name
+ * in the same area is refused, so that importing a file twice does not double the list.
+ */
 const importProjects = spreadsheetImport(`${projectsPath}/import`, {
   can: 'real_estates_projects_modify',
   required: ['name'],
   optional: columns.filter(name => name !== 'name'),
-  async reader(context, rows) {
-    const codes = rows.map(({ code }) => code).filter(Boolean)
-    const known = codes.length ? await context.db.select().from(projects).where(withinFilters(context, projects)) : []
+  async reader(context) {
+    const known = await context.db.select().from(projects).where(withinFilters(context, projects))
+    const isTaken = repeats(known.map(({ area_name, name }) => `${area_name ?? ''} ${name}`))
     const withCode = finderOf(known, ({ code }) => [code])
     const repeated = repeats()
     return (cells, wrong) => {
       const before = withCode(cells.code)
       if (cells.code && repeated(cells.code)) wrong.code = 'taken'
+      if (cells.name && !cells.code && isTaken(`${cells.area_name} ${cells.name}`)) wrong.name = 'taken'
       const given = columns.filter(name => !before || cells[name])
       return { id: before?.id, ...Object.fromEntries(given.map(name => [name, cells[name]])) }
     }

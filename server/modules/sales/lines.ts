@@ -7,6 +7,7 @@ import {
   discountOf,
   grossOf,
   isBelowPriceFloor,
+  isSoldAsBefore,
   lineShares,
   orderTotals,
   recalculateSalesOrderLines,
@@ -82,10 +83,14 @@ export const nameLines = async (context: Context, lines: OrderLine[]) => {
 }
 
 /** Finds mistakes in lines, depending on the terms of their order. */
-export const faultsOfLines = async (context: Context, order: OrderRow, lines: OrderLine[], stored?: OrderRow) => {
+export const faultsOfLines = async (
+  context: Context,
+  order: OrderRow,
+  lines: OrderLine[],
+  former: OrderLine[],
+  stored?: OrderRow,
+) => {
   const [described, floor] = [await describedLinks(context, lines), await priceFloor(context)]
-  const namesOthers = lines.some(line => line.itemizable_id && !line.item_id)
-  const former = namesOthers && order.id ? await orderLines.stored(context, order.id) : []
   // What is reserved for one customer cannot go to another one with his order.
   const had = order.customer_id === stored?.customer_id ? former : []
   const refused = await refusedLinks(context, lines, had, { ...order, ...(await termOf(context, order)) })
@@ -99,7 +104,8 @@ export const faultsOfLines = async (context: Context, order: OrderRow, lines: Or
     if (refused[index]) errors[`${at}.quantity`] = refused[index]
     if (exactSum([discountOf(line, order), -grossOf(line)]) > 0)
       errors[`${at}.discount_value`] = texts.discount_above_line
-    if (link && isBelowPriceFloor(line, order, link.price, floor))
+    const isAsBefore = stored && isSoldAsBefore(line, order, { ...stored, items: former })
+    if (link && !isAsBefore && isBelowPriceFloor(line, order, link.price, floor))
       errors[`${at}.currency_price`] = texts.below_price_floor
   }
   return errors

@@ -108,7 +108,7 @@ const check: Options['check'] = async (context, values, before, { items }, forme
   const order = { ...before, ...values } as OrderRow
   const errors = {
     ...(await faultOfCustomer(context, values, before ?? (await saleableOf(context)))),
-    ...(await faultsOfLines(context, order, items, before)),
+    ...(await faultsOfLines(context, order, items, former.items, before)),
   }
   for (const field of ['discount_value', 'tax_value'] as const) if (order[field] < 0) errors[field] = 'not_negative'
   if (order.pay_starts_at && order.pay_ends_at && order.pay_ends_at < order.pay_starts_at)

@@ -165,7 +165,7 @@ test('an order sells records of other apps as long as there are any, and keeps i
 })
 
 test('rights that the form only hides are kept: creating, costs, the price floor, confirming and approving', async () => {
-  const { owner, member, seller, sell, line, ...here } = await shop()
+  const { owner, member, seller, sell, line, item, ...here } = await shop()
   expect((await sell({}, await member({ keys: ['common_sales_orders_view'] }))).status).toBe(403)
   const [karim, sara] = [await seller('common_strict_item_pricing'), await seller()]
   const hers = { company_name: 'Palm', country_code: 'EG', referral: 'Google', member_id: sara.id }
@@ -175,6 +175,22 @@ test('rights that the form only hides are kept: creating, costs, the price floor
   await owner.post('modules/settings', { group: 'shared', key: 'item_final_price_limit', value: 90 })
   expect((await sell({ items: [line({ quantity: 1, currency_price: 89 })] }, karim)).status).toBe(422)
   expect((await sell({ items: [line({ quantity: 1, currency_price: 89 })] }, sara)).status).toBe(200)
+  const sold = (await sell({ items: [line({ quantity: 1, currency_price: 95 })] }, karim)).body.data
+  const catalog = `modules/common/resources/items/${item.id}`
+  await owner.put(catalog, { price: 120 })
+  const correct = async (entries: object, values = {}) =>
+    (
+      await karim.put(`${orders}/${sold.id}`, {
+        notes: 'Call first',
+        items: [{ ...sold.items[0], ...entries }],
+        ...values,
+      })
+    ).status
+  expect(await correct({})).toBe(200)
+  for (const entries of [{ quantity: 0.9 }, { currency_price: 94 }, { id: undefined }])
+    expect(await correct(entries)).toBe(422)
+  expect(await correct({ discount_value: 1 }, { discount_type: 'flat_rate' })).toBe(422)
+  await owner.put(catalog, { price: 100 })
   expect((await sell({ cash_payment_confirmation: past }, karim)).status).toBe(403)
 
   const order = (await sell({ items: [line({ currency_cost: 1 })] }, karim)).body.data

@@ -1,4 +1,5 @@
 import { finderOf, named, readerOf, repeats, spreadsheetImport } from '../../core/import'
+import { fieldLabel } from '../../core/texts'
 import { currencies } from '../central/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { areas } from '../common/tables'
@@ -6,7 +7,11 @@ import { contactsIn } from '../customers'
 import { supplierResource, suppliersPath } from './suppliers'
 import { suppliers } from './tables'
 
-const types = { products: ['Products', 'منتجات'], services: ['Services', 'خدمات'] }
+/** Also the words that files made for former versions use. */
+const types = Object.entries({ products: 'منتجات', services: 'خدمات' }).map(([type, former]) => [
+  type,
+  [fieldLabel('en', type), fieldLabel('ar', type), former],
+])
 
 export default spreadsheetImport(`${suppliersPath}/import`, {
   required: ['name', 'contact_name', 'contact_phone', 'area'],
@@ -19,7 +24,7 @@ export default spreadsheetImport(`${suppliersPath}/import`, {
     const base = await baseCurrency(context)
     const areaNamed = finderOf(await db.select().from(areas))
     const currencyNamed = finderOf(await db.select().from(currencies), ({ code }) => [code])
-    const typeNamed = readerOf(types)
+    const typeNamed = readerOf(Object.fromEntries(types))
     // Importing the same file twice must not double the list.
     const isTaken = repeats((await db.select({ name: suppliers.name }).from(suppliers)).map(({ name }) => name))
 

@@ -138,6 +138,15 @@ test('a sale counts once by its key, and only what can be right is sold', async 
   ])
   expect((await owner.get(`${orders}?branch_id=all`)).body.total).toBe(1)
 
+  // Once that order is called off, the same cart can be sold again, also with a correction.
+  for (const values of [{}, { paid_amount: 400 }]) {
+    const { id } = (await owner.get(`${orders}?branch_id=all`)).body.data[0]
+    await owner.put(`${orders}/${id}`, { status: 'canceled' })
+    const again = await sell({ key: 'a', ...values })
+    expect([again.status, again.body.data.status, again.body.data.id === id]).toEqual([200, 'pending', false])
+    expect((await sell({ key: 'a', ...values })).body.data.id).toBe(again.body.data.id)
+  }
+
   for (const [values, field] of [
     [{ products: [] }, 'products'],
     [{ products: [{ ...line, item_id: 999_999 }] }, 'products.0.item_id'],

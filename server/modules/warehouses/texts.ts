@@ -11,6 +11,10 @@ export const texts = defineTexts({
     'This note was made by its document, and changes only with it',
     'أُنشئ هذا الإذن من مستنده ولا يتغير إلا بتغييره',
   ],
+  taken_today: [
+    'The same goods were taken into this warehouse today already, by note {number}. Do you want to take them in once more?',
+    'سبق اليوم إدخال الأصناف نفسها إلى هذا المخزن بالإذن رقم {number}. هل تريد إدخالها مرة أخرى؟',
+  ],
   billed: [
     'A purchase invoice was made from this note, so it cannot be changed',
     'أُنشئت فاتورة مشتريات من هذا الإذن فلا يمكن تغييره',

@@ -5,12 +5,15 @@ import { t } from '@/core/i18n'
 import { useAlertStore } from '@/core/stores/alert'
 import { useCrmStore } from '../store'
 
-export const duplicateText = ({ contact_phone, company }: LeadDuplicate) => contact_phone ?? company
+export const duplicateText = ({ contact_phone, company, faults }: LeadDuplicate) =>
+  faults ? `${company}: ${faults}` : (contact_phone ?? company)
 
-export const duplicatesHeading = ([first]: LeadDuplicate[]) =>
-  first.contact_phone
+export const duplicatesHeading = (duplicates: LeadDuplicate[]) => {
+  if (duplicates.some(({ faults }) => faults)) return 'crm.please_complete_these_leads'
+  return duplicates[0].contact_phone
     ? 'crm.please_fix_phone_duplications_for_these_numbers'
     : 'crm.please_fix_phone_duplications_for_these_names'
+}
 
 /** Opens the customer of a lead. If there is none yet, he is created first. One lead at a time. */
 export const useSingleLink = (openCustomer: (id: number) => unknown) => {

@@ -1,0 +1,2 @@
+export function isCellError(cell: unknown): boolean
+export function tellingErrors(file: Uint8Array): Uint8Array
