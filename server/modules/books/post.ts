@@ -1,5 +1,5 @@
 import { splitMoney } from '@contract/money'
-import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, not, sql, type SQL } from 'drizzle-orm'
 import { nextNumber, workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
@@ -7,7 +7,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { findAccounts, holdBooks, isWallet, resultAccounts, type Reference } from './accounts'
 import { requiredRate } from './currency'
 import { followExchange } from './exchange'
-import { exchangeKind } from './exchange-journals'
+import { exchangeKind, isDifference } from './exchange-journals'
 import { balanced, fromMinor, type Line } from './lines'
 import { costCenters, costShares, journalLines, journals } from './tables'
 import { texts } from './texts'
@@ -155,8 +155,7 @@ export const removeJournals = async (context: Context, which?: SQL) => {
   await holdBooks(context)
   const { db } = context
   const { account_id, date, currency_code, journal_id } = journalLines
-  const others = sql`${journals.kind} is distinct from ${exchangeKind}`
-  const removed = db.select({ id: journals.id }).from(journals).where(and(which, others))
+  const removed = db.select({ id: journals.id }).from(journals).where(and(which, not(isDifference)))
   const lines = await db
     .select({ account_id, currency_code, date: sql`min(${date})`.mapWith(date) })
     .from(journalLines)
