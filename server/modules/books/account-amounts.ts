@@ -1,8 +1,8 @@
 import { minorUnits } from '@contract/money'
-import { and, eq, ne, sql } from 'drizzle-orm'
+import { and, eq, ne, not, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { rateAt } from './currency'
-import { exchangeKind } from './exchange-journals'
+import { isDifference } from './exchange-journals'
 import { nothing, together, worthBeside, type Money } from './foreign-worth'
 import { fromMinor } from './lines'
 import { journalLines, journals } from './tables'
@@ -42,7 +42,7 @@ export const countInAccount = async (
     })
     .from(journalLines)
     .innerJoin(journals, eq(journals.id, journalLines.journal_id))
-    .where(and(others, sql`${date} >= ${moment}`, sql`${journals.kind} is distinct from ${exchangeKind}`))
+    .where(and(others, sql`${date} >= ${moment}`, not(isDifference)))
     .orderBy(date, journals.id, journalLines.id)
 
   const inMinor = (code: string, { amount, worth }: Money): Money => ({

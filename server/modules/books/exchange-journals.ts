@@ -10,6 +10,7 @@ import { journalLines, journals } from './tables'
 
 /** These journals follow from all others, so nothing follows from them. */
 export const exchangeKind = 'exchange_difference'
+export const isDifference = sql`(${journals.kind} is not distinct from ${exchangeKind})`
 
 /** What is missing on an account beside a journal, in the company's currency, with debit above zero. */
 export interface Difference {

@@ -19,7 +19,7 @@ import {
   type AccountRow,
   type Reference,
 } from './accounts'
-import { bookDifferences, exchangeKind, type Difference } from './exchange-journals'
+import { bookDifferences, isDifference, type Difference } from './exchange-journals'
 import { missingInWallets, missingOfParty, type Found, type Money } from './foreign-worth'
 import { fromMinor } from './lines'
 import { accounts, journalLines, journals } from './tables'
@@ -38,7 +38,6 @@ interface Holding {
 
 const moment = (date: Date) => sql`${date.toISOString()}::timestamptz`
 const worth = sql`${journalLines.currency_debit} - ${journalLines.currency_credit}`
-const isDifference = sql`${journals.kind} is not distinct from ${exchangeKind}`
 
 /** What a line counts in a currency that is its own or that of its account. */
 const amountIn = (currency: string) => sql`case when ${journalLines.currency_code} = ${currency}

@@ -25,6 +25,7 @@ export { movesIn, sideIn, sumsByAccount, totalsOf, type Totals } from './balance
 export { standardAccounts } from './chart'
 export { keepsCurrency, ownRate, requiredRate } from './currency'
 export { areFollowed, bookExchangeDifferences } from './exchange'
+export { isDifference } from './exchange-journals'
 export { credit, debit, restTo, reversed, type Line } from './lines'
 export {
   changeJournalDates,

@@ -1,6 +1,6 @@
 import { splitMoney } from '@contract/money'
 import { isDeepStrictEqual } from 'node:util'
-import { and, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, not, sql, type SQL } from 'drizzle-orm'
 import { workingBranch } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -11,7 +11,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { findAccounts, holdBooks, isWallet, meetAccounts, resultAccounts, type Reference } from './accounts'
 import { requiredRate } from './currency'
 import { followExchange } from './exchange'
-import { exchangeKind } from './exchange-journals'
+import { exchangeKind, isDifference } from './exchange-journals'
 import { balanced, fromMinor, type Line } from './lines'
 import { newJournals, type NewJournal } from './new-journals'
 import { costCenters, costShares, journalLines, journals } from './tables'
@@ -194,8 +194,7 @@ export const removeJournals = async (context: Context, which?: SQL) => {
   await holdBooks(context)
   const { db } = context
   const { account_id, date, currency_code, journal_id } = journalLines
-  const others = sql`${journals.kind} is distinct from ${exchangeKind}`
-  const removed = db.select({ id: journals.id }).from(journals).where(and(which, others))
+  const removed = db.select({ id: journals.id }).from(journals).where(and(which, not(isDifference)))
   const lines = await db
     .select({ account_id, currency_code, date: sql`min(${date})`.mapWith(date) })
     .from(journalLines)

@@ -179,7 +179,7 @@ test('cash follows the total, a down payment is collected once, and real money h
 })
 
 test('an invoice takes over its order once, and hands it back when it is canceled', async () => {
-  const { owner, lotus, item, sell, write, change, cancel, chairs } = await shop()
+  const { owner, lotus, item, sell, write, change, cancel, pay, chairs } = await shop()
   const line = { itemizable_type: modelClass.item, itemizable_id: item.id, quantity: 4, currency_price: 100 }
   const order = (await owner.post(`${resources}/sales-orders`, { customer_id: lotus.id, items: [line] })).body.data
   const fromOrder = { targetable_type: modelClass.salesOrder, targetable_id: order.id, payment_type: 'cash' }
@@ -198,6 +198,15 @@ test('an invoice takes over its order once, and hands it back when it is cancele
   await cancel(larger.id)
   const raised = await owner.put(`${resources}/sales-orders/${order.id}`, { items: [{ ...line, quantity: 5 }] })
   expect(raised.body.data.collection).toBe(500)
+
+  // Money for more than was ordered has to be taken back first.
+  const terms = { customer_id: lotus.id, payment_type: 'installment', items: [line] }
+  const small = (await owner.post(`${resources}/sales-orders`, terms)).body.data
+  const { id } = await sell({ sales_order_id: small.id, payment_type: 'installment', items: chairs(6) })
+  const paid = await pay(small.id, 600, owner, { payable_type: modelClass.salesOrder })
+  expect((await cancel(id)).status).toBe(409)
+  await owner.delete(`${installments}/${paid.body.data.id}`)
+  expect((await cancel(id)).status).toBe(200)
 })
 
 test('what was sold of an item is what invoices say, less discounts, taxes and returns', async () => {

@@ -3,6 +3,7 @@ import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { endOfDay, localTime, now } from '../../core/dates'
 import type { ReportScope } from '../../core/report-scope'
+import { isDifference } from '../books'
 import { journalLines, journals } from '../books/tables'
 import { isPast, overdueBand } from './payables'
 import { scheduledPayments as parts } from './tables'
@@ -38,7 +39,8 @@ export const ageOfInstallment = (context: Context, payAt: SQLWrapper) =>
 
 /**
  * What was booked on an account beside these documents, and is not paid yet. The documents of other apps are known by
- * their journals, and can have installments; what none asks for is due on the line's own day.
+ * their journals, and can have installments; what none asks for is due on the line's own day. Exchange differences only
+ * correct what earlier lines are worth.
  */
 const charges = (scope: ReportScope, { side, booked, handsBack }: Debts, account: SQL) => {
   const { payable_type, payable_id, status, pay_at, amount, currency_rate } = parts
@@ -47,7 +49,7 @@ const charges = (scope: ReportScope, { side, booked, handsBack }: Debts, account
   return sql`(
     select coalesce(source_type = ${handsBack}, false) as is_handed_back, ${journalLines.date}, plan.*
     from ${journalLines} join ${journals} on ${journals.id} = journal_id
-        and coalesce(source_type, '') not in ${[...booked, modelClass.scheduledPayment]},
+        and coalesce(source_type, '') not in ${[...booked, modelClass.scheduledPayment]} and not ${isDifference},
       lateral (
         select ${pay_at}, ${amount} * ${currency_rate} as asked from ${ofSource} and ${status} = 'pending'
         union all select null, greatest(0, ${charged} - coalesce(sum(${amount} * ${currency_rate}), 0)) from ${ofSource}

@@ -41,6 +41,12 @@ const handBack = async (context: Context, rows: InstallmentRow[]) => {
   return [...orders.values()]
 }
 
+/** An invoice can charge, and be paid, more than was ordered. Its order alone cannot hold that money. */
+const isOverpaid = async (context: Context, order: Reference) => {
+  const { total, currency } = await loadPayable(context, order)
+  return amountOf((await installmentsOf(context, order)).filter(isFirm), currency) > total
+}
+
 /**
  * Releases the money of a document that was deleted, canceled or turned into a draft again. Only a draft keeps its
  * planned installments.
@@ -60,7 +66,10 @@ const release = async (context: Context, document: Reference, payable?: Payable)
     [],
     own.map(row => row.revenue_id),
   )
-  for (const order of orders) await syncPayable(context, order)
+  for (const order of orders) {
+    if (await isOverpaid(context, order)) throw new Refusal(409, texts.has_payments)
+    await syncPayable(context, order)
+  }
 }
 
 const checkFirm = async (context: Context, payable: Payable, firm: InstallmentRow[]) => {

@@ -252,12 +252,13 @@ const accountOf = ({ here, owner }: Pick<typeof year, 'here' | 'owner'>, id: num
       asOwner(here, context => saveRevenue(context, { account, ...moved(amount, days), ...more })),
     giveBack: (amount: number, days: number, to: AccountRef = account) =>
       asOwner(here, context => saveExpense(context, { account: to, ...moved(amount, days) })),
-    owe: (amount: number, days: number) =>
+    owe: (amount: number, days: number, more = {}) =>
       asOwner(here, context => {
         const lines = [debit(account, amount), credit('opening', amount)]
         return postJournal(context, { type: `Test ${id}`, id: days }, 'opening_balance', {
           date: new Date(daysAgo(days)),
           lines,
+          ...more,
         })
       }),
     debts: async (of: number | null = id) =>
@@ -304,8 +305,8 @@ test('a customer owes the balance of his account, and the documents tell since w
 
 test('a debt keeps its age, whatever was promised, bounced, given back or charged since', async () => {
   const { here, owner, mona, chair, line, invoice, plan } = await businessYear()
-  const newAccount = async () => {
-    const values = { company_name: 'New', member_id: mona.id, country_code: 'EG', referral: 'Google' }
+  const newAccount = async (currency?: string) => {
+    const values = { company_name: 'New', currency, member_id: mona.id, country_code: 'EG', referral: 'Google' }
     const [{ id }] = await asOwner(here, ({ db }) => db.insert(customers).values(values).returning())
     const sell = (days: number) => invoice(mona, daysAgo(days), { customer_id: id, items: [line(chair, 10, 100)] })
     return { ...accountOf({ here, owner }, id), sell }
@@ -350,4 +351,10 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   await older.receive(500, 60)
   await older.giveBack(500, 5)
   expect(await older.debts()).toEqual([[120, 1000, false]])
+
+  // What a new exchange rate changes is no debt of today.
+  const abroad = await newAccount('USD')
+  await abroad.owe(100, 60, { currency: 'USD', rate: 30 })
+  await abroad.receive(50, 0, { currency: 'USD', currency_rate: 50 })
+  expect(await abroad.debts()).toEqual([[60, 1500, false]])
 })
