@@ -166,7 +166,7 @@ export const saveInstallment = async (
     if (!paid && (await awaitsInvoice(context, payable))) throw new Refusal(409, texts.collected_on_invoices)
     const room = sumMoney([Math.max(0, await dueOf(context, document, payable)), paid?.amount ?? 0], payable.currency)
     if (amount > room) throw moreThanDue(room, payable.currency)
-    if (!isPart) await checkForgiven(context, [document, payable], plan, before)
+    if (!isPart) await checkForgiven(context, [document, payable], { ...plan, revenue_id: values.revenue_id }, before)
     const completed = { ...plan, completed_at: given.completed_at ?? paid?.completed_at ?? now(context) }
     next = {
       ...completed,

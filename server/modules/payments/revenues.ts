@@ -7,12 +7,12 @@ import { checkTreasuryOf, findAccount, holdBooks, unpostJournal, type AccountRef
 import { customers } from '../customers/tables'
 import { cancelFlow, collectFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
 import { collect, collectingDocument, reopened } from './installments'
-import { payableOf } from './payables'
+import { loadPayable, payableOf } from './payables'
 import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
 import { settle, tiedTo } from './settle'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments } from './tables'
-import { checkReceived } from './taken'
+import { checkForgiven, checkReceived } from './taken'
 import { texts } from './texts'
 import { checkChoice } from './wallet'
 
@@ -61,6 +61,11 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
   for (const field of ['amount', 'currency', 'ga_account_id'] as const)
     if (tied.length && next[field] !== before![field]) throw refused(field, texts.revenue_tied)
   if (before) await checkReceived(context, before, next)
+  if (next.method !== before?.method)
+    for (const row of tied) {
+      const paid = payableOf(row)
+      await checkForgiven(context, [paid, await loadPayable(context, paid)], { ...row, method: next.method }, row)
+    }
   // A revenue that is booked on a treasury's account takes the money out of that treasury.
   if (next.ga_account_id !== before?.ga_account_id)
     await checkTreasuryOf(context, await findAccount(context, next.ga_account_id))

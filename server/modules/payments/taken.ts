@@ -1,5 +1,5 @@
 import type { PermissionKey } from '@contract/apps'
-import { isForgiven } from '@contract/payments'
+import { isForgiven, movesMoney } from '@contract/payments'
 import { onClock } from '@contract/time-zones'
 import { eq, getTableColumns } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
@@ -119,6 +119,13 @@ const isOfEarlierDay = async (context: Context, document: Reference, { date, ord
   return order ? isOfEarlierDay(context, order, { ...(await loadPayable(context, order)), order: null }) : false
 }
 
+/** Whether a revenue that was entered by itself, and is linked now, has brought no money either. */
+const isLinkedWithoutMoney = async ({ db }: Context, id: number | null | undefined, before?: InstallmentRow) => {
+  if (!id || id === before?.revenue_id) return false
+  const [revenue] = await db.select({ method: revenues.method }).from(revenues).where(eq(revenues.id, id))
+  return revenue !== undefined && !movesMoney(revenue.method)
+}
+
 /**
  * What is owed since an earlier day is settled without any money only by those who may confirm payments. A discount beside
  * money is everybody's who takes it.
@@ -126,10 +133,11 @@ const isOfEarlierDay = async (context: Context, document: Reference, { date, ord
 export const checkForgiven = async (
   context: Context,
   [document, payable]: [Reference, Payable],
-  next: Parameters<typeof isForgiven>[0],
+  next: Parameters<typeof isForgiven>[0] & { revenue_id?: number | null },
   before?: InstallmentRow,
 ) => {
-  if (!isForgiven(next) || mayTakeBack(context)) return
+  if (mayTakeBack(context)) return
+  if (!isForgiven(next) && !(await isLinkedWithoutMoney(context, next.revenue_id, before))) return
   const own = ownRules.get(document.type)
   if (own && context.can(own.right)) return
   const wasForgiven = before?.status === 'completed' && isForgiven(before)

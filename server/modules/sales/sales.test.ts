@@ -308,10 +308,28 @@ test('what is owed since an earlier day is not forgiven without any money, but f
   ]
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403])
 
+  // Nor by a revenue, whose method may also be changed later.
+  const cashier = await here.member({ apps: ['crm', 'general-finances'], keys: ['gf_modify_revenues'] })
+  const receive = (payable_id: number, method: string) =>
+    cashier.post('modules/general-finances/revenues', {
+      payable_type: modelClass.salesOrder,
+      payable_id,
+      amount: 10,
+      method,
+    })
+  const { id: received } = (await receive(old, 'cash')).body.data
+  const asDiscount = { method: 'earned_discount' }
+  expect([
+    (await receive(old, asDiscount.method)).status,
+    (await cashier.put(`modules/general-finances/revenues/${received}`, asDiscount)).status,
+    (await receive(fresh, asDiscount.method)).status,
+    (await cashier.delete(`modules/general-finances/revenues/${received}`)).status,
+  ]).toEqual([403, 403, 200, 200])
+
   // Beside money a discount is everybody's, also if it is all that one of several documents gets.
   const money = (await pay(karim, [other, fresh], { amount: 300, discount: 200 }, '/multi')).body.data[0]
   expect(money).toMatchObject({ amount: 200, discount: 200 })
-  expect((await pay(karim, fresh, { amount: 100, discount: 100 })).status).toBe(200)
+  expect((await pay(karim, fresh, { amount: 90, discount: 90 })).status).toBe(200)
   const taken = (await pay(karim, old, { amount: 20 })).body.data
   expect((await karim.put(`${installments}/${taken.id}`, { discount: 20 })).status).toBe(403)
   expect((await pay(mona, old, { amount: 180, discount: 180 })).status).toBe(200)
