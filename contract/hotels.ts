@@ -109,7 +109,7 @@ export const priceOfDay = (room: PricedRoom, rates: PricedRate[], day: string) =
 
 /**
  * The prices of a stay's nights, by the day on which each begins. From the date of the room's rule on, a stay by blocks has one
- * price for each block of days.
+ * price for each block of days, as "2026-01-10+7".
  */
 export const pricesOfStay = (room: PricedRoom, roomType: string, stay: StayDays): Record<string, number> => {
   const { starts_at, ends_at, booking_type } = stay
@@ -118,7 +118,7 @@ export const pricesOfStay = (room: PricedRoom, roomType: string, stay: StayDays)
   const prices: Record<string, number> = {}
   for (let day = starts_at; day < ends_at;) {
     const inBlock = booking_type === 'group' && ruled && block && day >= ruled
-    prices[day] = inBlock
+    prices[inBlock ? `${day}+${block}` : day] = inBlock
       ? numberOrZero(rates.findLast(rate => rate.starts_at <= day)?.group_price || room.group_price)
       : priceOfDay(room, rates, dayBeside(day, 1))
     day = dayBeside(day, inBlock ? block : 1)

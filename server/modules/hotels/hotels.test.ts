@@ -8,6 +8,7 @@ import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { countries, states } from '../central/tables'
 import { customerContacts, customers } from '../customers/tables'
+import { stays } from './tables'
 
 const path = 'modules/hms'
 const orders = 'modules/common/resources/sales-orders'
@@ -86,7 +87,7 @@ const open = async () => {
 }
 
 test('a stay costs what the teams of its maker pay, also when a colleague moves it', async () => {
-  const { owner, below, newRoom, clerk, book, made } = await open()
+  const { here, owner, below, newRoom, clerk, book, made } = await open()
   const room = await newRoom({ group_price: 250, days_rule_value: 7, days_rule_date: '2026-01-03' })
   const [mona, karim] = [await clerk(), await clerk()]
   const team = async (name: string, member_ids: number[], parent_team_id?: number) =>
@@ -135,6 +136,9 @@ test('a stay costs what the teams of its maker pay, also when a colleague moves 
   expect([await changed({ adults_number: 2 }), await changed({ ends_at: '01/11/2026' })]).toEqual([280, 200])
   // A night more is sold at today's price.
   expect(await changed({ starts_at: '01/08/2026' })).toBe(260)
+  // Older stays have stored one price for all nights.
+  await asOwner(here, ({ db }) => db.update(stays).set({ price: 300, night_prices: null }).where(eq(stays.id, id)))
+  expect(await changed({ ends_at: '01/10/2026' })).toBe(200)
 
   const search = `${path}/rooms/availability?checkin_range[]=2026-02-01&checkin_range[]=2026-02-03`
   const [found] = (await mona.get(search)).body.data

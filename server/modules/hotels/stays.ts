@@ -50,9 +50,9 @@ defineApproval(stays, {
   },
 })
 
-/** Older stays have only one price for all nights. */
+/** Older stays have only one price for all nights. If that is 0, they were never priced. */
 const soldNights = (stay: StayRow, room: RoomRow) => {
-  if (stay.night_prices) return stay.night_prices
+  if (stay.night_prices || !stay.price) return stay.night_prices ?? {}
   const days = Object.keys(pricesOfStay(room, stay.room_type, stay))
   const prices = spreadMoney(
     stay.price,
@@ -68,7 +68,8 @@ const soldNights = (stay: StayRow, room: RoomRow) => {
 const priceNights = async (context: Context, stay: StayRow, room: RoomRow, before?: StayRow) => {
   const rates = await ratesFor(context, [room.id], { member_id: stay.member_id, until: stay.ends_at })
   const prices = pricesOfStay({ ...room, rates }, stay.room_type, stay)
-  const sold = before && !differ(stay, before, 'room_id', 'room_type', 'booking_type') ? soldNights(before, room) : {}
+  const keepsRoom = before && !differ(stay, before, 'room_id', 'room_type', 'booking_type')
+  const sold: Record<string, number> = keepsRoom ? soldNights(before, room) : {}
   for (const day of Object.keys(prices)) prices[day] = sold[day] ?? prices[day]
   return { night_prices: prices, price: exactSum(Object.values(prices)) }
 }
