@@ -194,7 +194,10 @@ export const removeJournals = async (context: Context, which?: SQL) => {
   await holdBooks(context)
   const { db } = context
   const { account_id, date, currency_code, journal_id } = journalLines
-  const removed = db.select({ id: journals.id }).from(journals).where(and(which, not(isDifference)))
+  const removed = db
+    .select({ id: journals.id })
+    .from(journals)
+    .where(and(which, not(isDifference)))
   const lines = await db
     .select({ account_id, currency_code, date: sql`min(${date})`.mapWith(date) })
     .from(journalLines)

@@ -318,7 +318,8 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   const check = await buyer.receive(50, 3, { payable, method: 'check' })
   await asOwner(here, context => cancelRevenue(context, check.id))
   expect(await buyer.debts()).toEqual([[120, 1000, true]])
-  const entered = { amount: 70, status: 'completed' } as const
+  // It can be taken back until the second after this one, however busy the machine is.
+  const entered = { amount: 70, status: 'completed', completed_at: new Date(Date.now() + 60_000) } as const
   const { id, pay_at } = await asOwner(here, context => saveInstallment(context, payable, entered))
   const undone = await owner.put(`modules/common/sales/scheduled-payments/${id}`, { status: 'pending', pay_at })
   expect(undone.status).toBe(200)
