@@ -1,6 +1,6 @@
 /** Forms of letters and digits that people type for one another, each at the place of the one that stands for them. */
-const forms = 'أإآٱةى٠١٢٣٤٥٦٧٨٩'
-const ones = 'ااااهي0123456789'
+const forms = 'أإآٱةىؤئ٠١٢٣٤٥٦٧٨٩'
+const ones = 'ااااهيوي0123456789'
 /** The stretching of letters, and the marks over and under them. */
 const marks = 'ـ\u064B\u064C\u064D\u064E\u064F\u0650\u0651\u0652\u0670'
 

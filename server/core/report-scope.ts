@@ -9,6 +9,7 @@ import { asDay, localTime, today } from './dates'
 import { askedPeriod, asMonth, asRange, daysOfYear, type Days } from './periods'
 import { asIds, asList, asNames } from './query'
 import { during, equals, holdsNames, inWorkingBranch, matches } from './resource'
+import { plainOf } from './search'
 
 export interface Order<Row> {
   /**
@@ -42,6 +43,10 @@ export type Page<Row> = ReturnType<typeof paged<Row>>
 
 const everything = sql`true`
 
+/** Names are sorted as they are found: without regard to capitals or to how their letters are typed. */
+const sortedBy = (column: string) =>
+  /(^|_)(name|company|title)$/.test(column) ? plainOf(sql`${sql.identifier(column)}::text`) : sql.identifier(column)
+
 const orderOf = (
   { query }: Context,
   { sort, shownAs = {}, ascending, unnamed, ungrouped, filled, ofDays }: Order<any>,
@@ -55,9 +60,9 @@ const orderOf = (
   const parting = ungrouped && sort.includes('id') ? sort.slice(0, sort.indexOf('id') + 1) : sort
   const others = parting
     .filter(name => name !== first)
-    .map(name => sql`, ${sql.identifier(name)}${sql.raw(ofDays && name === 'id' && descending ? ' desc' : '')}`)
+    .map(name => sql`, ${sortedBy(name)}${sql.raw(ofDays && name === 'id' && descending ? ' desc' : '')}`)
   const direction = `${descending ? 'desc' : 'asc'}${filled && first === sort[0] ? '' : ' nulls last'}`
-  return sql`${sql.identifier(shownAs[first] ?? first)} ${sql.raw(direction)}${sql.join(others)}`
+  return sql`${sortedBy(shownAs[first] ?? first)} ${sql.raw(direction)}${sql.join(others)}`
 }
 
 /**

@@ -1,14 +1,16 @@
 import type { Allowance } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
-import { and, asc, sql } from 'drizzle-orm'
+import { and, asc, gte, isNull, or, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { today } from '../../core/dates'
 import { linesOf } from '../../core/lines'
 import { dealt, idsOf, one, only, outside, record, type Field, type Found, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { branchRecord, shortCustomer } from '../customers'
 import { paymentStatus } from '../invoices'
 import { invoices } from '../invoices/tables'
+import { handsOverRecords } from '../team/handover'
 import { shortMember } from '../team/members'
 import { seenContracts } from './access'
 import { invoicesOf, openPeriods, standing } from './contract-invoices'
@@ -149,6 +151,10 @@ export const contractRecord = record(serviceContracts, {
   open_period: openPeriods,
   invoices: contractInvoices,
 })
+
+handsOverRecords(contractRecord, 'representative_id', context =>
+  or(isNull(serviceContracts.coverage_ends_at), gte(serviceContracts.coverage_ends_at, today(context))),
+)
 
 export type AfsServiceContract = RecordFrom<typeof contractRecord>
 export type AfsCodedDevice = AfsServiceContract['devices'][number]

@@ -1,8 +1,10 @@
 import type { SparePartsStatus } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
+import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { linked, many, one, only, record, type Field, type RecordFrom } from '../../core/record'
 import { branchRecord, shortCustomer } from '../customers'
+import { handsOverRecords } from '../team/handover'
 import { shortMember } from '../team/members'
 import { partsStatusOf } from './parts-status'
 import { requestLines } from './served-devices'
@@ -43,6 +45,8 @@ export const requestRecord = record(serviceRequests, {
   repair_type: (_context, _rows, records: { repair: Repair | null }[]) =>
     records.map(({ repair }) => repair?.repair_type ?? null),
 })
+
+handsOverRecords(requestRecord, 'representative_id', () => eq(serviceRequests.repaired, false))
 
 export type AfsServiceRequest = RecordFrom<typeof requestRecord>
 export type AfsReading = AfsServiceRequest['devices'][number]['consumption_costs'][number]

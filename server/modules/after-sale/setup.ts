@@ -3,6 +3,7 @@ import { asIds } from '../../core/query'
 import { linked, only, record, tie, type RecordFrom } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { plainOf } from '../../core/search'
 import { itemCategoryRecord } from '../items'
 import { items } from '../items/tables'
 import { contractsPath, requestsPath } from './access'
@@ -34,7 +35,7 @@ const costResource = resource(`${requestsPath}/consumption-costs`, consumptionCo
   search: ['name'],
   filters: ['enabled'],
   inPickers,
-  order: [asc(consumptionCosts.name), asc(consumptionCosts.id)],
+  order: [plainOf(consumptionCosts.name), asc(consumptionCosts.id)],
   rights,
   async remove({ db }, { id }) {
     if (await db.$count(contractDevices, sql`jsonb_exists(${contractDevices.consumption_costs}, ${String(id)}::text)`))
@@ -52,7 +53,7 @@ const coverageResource = resource(`${contractsPath}/coverage-types`, coverageTyp
   search: ['name'],
   filters: ['enabled'],
   inPickers,
-  order: [asc(coverageTypes.name), asc(coverageTypes.id)],
+  order: [plainOf(coverageTypes.name), asc(coverageTypes.id)],
   rights,
   async saved(context, { id }, { categories_ids }) {
     if (categories_ids !== undefined)
@@ -60,7 +61,7 @@ const coverageResource = resource(`${contractsPath}/coverage-types`, coverageTyp
   },
 })
 
-const named = { fields: ['name' as const], search: ['name' as const], order: [sql`name`], rights }
+const named = { fields: ['name' as const], search: ['name' as const], order: [plainOf(sql`name`)], rights }
 const [faultRecord, repairKindRecord, visitCategoryRecord] = [
   record(faults),
   record(repairKinds),

@@ -3,6 +3,7 @@ import { inArray, sql, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { many, one, record, type RecordFrom } from '../../core/record'
 import { accountRecord } from '../books'
+import { handsOverRecords } from '../team/handover'
 import { shortMember } from '../team/members'
 import { assetDeprecations, assetOperations, assets, type AssetRow } from './tables'
 
@@ -51,6 +52,8 @@ export const assetRecord = record(assets, {
     )
   },
 })
+
+handsOverRecords(assetRecord, 'maintenance_member_id')
 
 export type Asset = RecordFrom<typeof assetRecord>
 export type AssetOperation = RecordFrom<typeof operationRecord>

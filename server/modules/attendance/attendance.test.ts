@@ -449,3 +449,20 @@ test('reports of attendance show whom one leads, those of pay only oneself', asy
   expect((await read(hr, 'salary-monthly-stats', `${period}&job_title=driver`)).records.total).toBe(0)
   expect((await (await colleague()).get(`${at}/reports/overview`)).status).toBe(403)
 })
+
+test('names are sorted as they are found, however their letters are typed', async () => {
+  const { owner, hire } = await office()
+  for (const name of ['Zaki', 'أحمد علي', 'إيمان', 'ابراهيم', 'احمد زكي', 'amr', 'مؤسسة']) await hire({ name })
+  const period = 'date_range[]=2026-03-01&date_range[]=2026-03-31'
+  const { employees } = (await owner.get(`${at}/reports/attendance-penalties?${period}`)).body
+  expect(employees.map(({ name }: { name: string }) => name)).toEqual([
+    'amr',
+    'Zaki',
+    'ابراهيم',
+    'احمد زكي',
+    'أحمد علي',
+    'إيمان',
+    'مؤسسة',
+  ])
+  expect((await owner.get(`${at}/employees?search=موسسة`)).body.total).toBe(1)
+})

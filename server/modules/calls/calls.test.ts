@@ -58,7 +58,10 @@ test("a leader sees his team's calls and nobody else's; a call is also its assig
   expect((await karim.get(herCustomer)).status).toBe(404)
   const handed = await call(sara, hers, { assigned_member_id: karim.id, delivery_at: inDays(2) })
   expect(await idsAt(mona, at)).toEqual([handed.id, own.id])
-  const told = async (caller: Caller) => (await caller.get('modules/common/resources/notifications')).body.data
+  const told = async (caller: Caller) => {
+    const { data } = (await caller.get('modules/common/resources/notifications')).body
+    return data.filter(({ action }: { action: string }) => action.includes('CrmCall'))
+  }
   expect(await told(sara)).toEqual([])
   const [{ action }] = await told(karim)
   expect(JSON.parse(action)).toMatchObject({ modal: 'CrmCallNotificationForm', context: handed.id })
@@ -390,6 +393,7 @@ test('a comment tells those whom the call concerns, and waits until its member h
   const waiting = (caller: Caller) => idsAt(caller, 'modules/crm/unanswered-calls')
   const told = () => asOwner(here, ({ db }) => db.delete(notifications).returning())
 
+  await told()
   expect((await sara.post(thread, { body: 'Hello' })).status).toBe(404)
   await mona.post(thread, { body: 'Any news?', tagged_member_ids: [karim.id, sara.id] })
   const notes = await told()

@@ -15,12 +15,13 @@ const giveFollowUps = ({ db }: Context, to: number, which?: SQL) =>
 
 const ofFormerMember = sql`${followUpMember} in (select id from ${members} where deleted_at is not null)`
 
+/** While nobody looked after a customer, whoever worked with him did so for all. */
 onCustomerGiven((context, customer_id, from, to) =>
   giveFollowUps(
     context,
     to,
-    and(eq(calls.customer_id, customer_id), or(sql`${followUpMember} = ${from}`, ofFormerMember)),
+    and(eq(calls.customer_id, customer_id), from ? or(sql`${followUpMember} = ${from}`, ofFormerMember) : undefined),
   ),
 )
 
-handsOver((context, from, to) => giveFollowUps(context, to, sql`${followUpMember} = ${from}`))
+handsOver(calls.assigned_member_id, (context, from, to) => giveFollowUps(context, to, sql`${followUpMember} = ${from}`))

@@ -1,7 +1,7 @@
 import { resultDetails, type ResultData } from '@contract/crm'
 import { sumMoney } from '@contract/money'
 import { isTruthy } from '@contract/values'
-import { and, eq, inArray, or } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asBorder } from '../../core/dates'
 import { missingReferences } from '../../core/input'
@@ -11,10 +11,9 @@ import { tie } from '../../core/record'
 import { invalid, type FieldErrors } from '../../core/refusal'
 import { enteredBy, type ResourceOptions } from '../../core/resource'
 import { ownFieldsOf, readOwnValues } from '../common/own-fields'
-import { pickableCustomers, tagsNamed, texts as customerTexts } from '../customers'
+import { openableCustomers, tagsNamed, texts as customerTexts } from '../customers'
 import { customers } from '../customers/tables'
 import { attachFiles } from '../files/record'
-import { changeableCalls } from './access'
 import { checkOrder, followOrder } from './orders'
 import { renewCustomer } from './progress'
 import type { saleItems } from './record'
@@ -78,18 +77,11 @@ const ownValues: Step = async (context, _call, before) => {
 
 /**
  * A member works with the customers whom he looks after, and with those whose action was assigned to him. An action
- * changes a customer's progress and completes follow-ups of others. So the right to read a customer is not enough.
+ * changes a customer's progress and completes follow-ups of others. So neither the right to read a customer is enough, nor
+ * having worked with him before he was given to a colleague.
  */
-const worksWith = async (context: Context, id: number) => {
-  const { db } = context
-  const pickable = pickableCustomers(context, 'update')
-  if (!pickable) return true
-  const handed = db
-    .select({ id: calls.customer_id })
-    .from(calls)
-    .where(and(eq(calls.customer_id, id), changeableCalls(context)))
-  return (await db.$count(customers, and(eq(customers.id, id), or(pickable, inArray(customers.id, handed))))) > 0
-}
+const worksWith = async (context: Context, id: number) =>
+  (await context.db.$count(customers, and(eq(customers.id, id), openableCustomers(context, 'update')))) > 0
 
 export const complete: Options['complete'] = async (context, values, before, { sale_items }) => {
   enteredBy('representative_id')(context, values, before)

@@ -1,10 +1,11 @@
 import { carriers, carriersOfGroup } from '@contract/carriers'
-import { asc, eq } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
 import type { Context } from '../../core/context'
 import { refusalOf } from '../../core/endpoint'
 import { invalid } from '../../core/refusal'
 import { equals, resource } from '../../core/resource'
+import { plainOf } from '../../core/search'
 import areas from './areas'
 import branches from './branches'
 import exchangeRates from './exchange-rates'
@@ -56,7 +57,7 @@ const endpoints = [
     fields: [],
     carriers: carriers.tags,
     search: ['name'],
-    order: [asc(tags.name)],
+    order: [plainOf(tags.name)],
   }),
 
   ...resource(at('named-records'), namedRecords, {
@@ -64,7 +65,7 @@ const endpoints = [
     fields: [],
     search: ['name'],
     scope: inGroup,
-    order: [asc(namedRecords.name)],
+    order: [plainOf(namedRecords.name)],
   }),
   ...resource(at('named-records'), namedRecords, {
     methods: ['create', 'delete'],

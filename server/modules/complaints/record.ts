@@ -1,6 +1,8 @@
+import { eq } from 'drizzle-orm'
 import { counted, many, one, record, type RecordFrom } from '../../core/record'
 import { areaRecord } from '../common/areas'
 import { shortCustomer } from '../customers'
+import { handsOverRecords } from '../team/handover'
 import { shortMember } from '../team/members'
 import { complaintContacts, complaintFollows as follows, complaints } from './tables'
 
@@ -11,6 +13,8 @@ export const complaintRecord = record(complaints, {
   contacts: many(() => record(complaintContacts), 'complaint_id'),
   followups_count: counted(follows.complaint_id),
 })
+
+handsOverRecords(complaintRecord, 'member_id', () => eq(complaints.status, 'pending'))
 
 export const followRecord = record(follows)
 

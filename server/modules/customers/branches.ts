@@ -5,6 +5,7 @@ import { named, repeats, spreadsheetImport } from '../../core/import'
 import { asId } from '../../core/query'
 import { notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { plainOf } from '../../core/search'
 import { openableCustomers, ownCustomers } from './access'
 import { contactsIn } from './contact-cells'
 import { defaultCountry, readPhone } from './contacts'
@@ -73,7 +74,7 @@ export default [
     fields: [],
     scope: branchesOf(openableCustomers),
     search: ['name', 'code'],
-    order: [asc(customerBranches.name), asc(customerBranches.id)],
+    order: [plainOf(customerBranches.name), asc(customerBranches.id)],
   }),
   ...branchChanges,
   importBranches,

@@ -53,7 +53,7 @@ export const changing: ResourceOptions<typeof customers, typeof lines> = {
   },
   async saved(context, row, _body, before) {
     const { member_id, company_name } = row
-    if (before && member_id && member_id !== before.member_id) tellGiven(context, member_id, [company_name])
+    if (member_id && member_id !== before?.member_id) tellGiven(context, member_id, [company_name])
     await nameChoices(context, row)
   },
   /** The customer's login is deleted with him. */

@@ -47,6 +47,7 @@ export {
   extendCustomers,
   soughtDigits,
 } from './list'
+export { tellGiven } from './notices'
 export { onCustomerGiven } from './reassign'
 export {
   branchRecord,
@@ -120,7 +121,7 @@ const endpoints = [
 
 export default defineApp({
   endpoints,
-  needs: { ...needs, customer_search: fillSearch, customer_search_letters: renewSearch },
+  needs: { ...needs, customer_search: fillSearch, customer_search_plain_letters: renewSearch },
   sample,
   fieldNames,
 })

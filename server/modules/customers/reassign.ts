@@ -63,7 +63,7 @@ const handOver = changeInSteps<{ ids: number[]; former: Record<number, number | 
   },
 )
 
-handsOver(async (context, from, to) => {
+handsOver(customers.member_id, async (context, from, to) => {
   await refuseWhileRunning(context, task)
   const rows = await context.db.select({ id: customers.id }).from(customers).where(eq(customers.member_id, from))
   const ids = idsOf(rows) as number[]

@@ -21,7 +21,7 @@ export const texts = defineTexts({
   of_other_customer: ['{field} already belongs to customer {id}', 'قيمة حقل {field} مستخدمة لدى العميل رقم {id}'],
   no_customers: ['None of your customers is in this range', 'لا يوجد أي من عملائك في هذا النطاق'],
   being_reassigned: ['Customers being reassigned: {count}', 'جارٍ إعادة تخصيص العملاء، وعددهم: {count}'],
-  given_one: ['{member} has given you the customer {customer}', 'أسند إليك {member} العميل {customer}'],
+  given_one: ['{member} has given you the customer {name}', 'أسند إليك {member} العميل {name}'],
   given_many: ['{member} has given you {count} customers', 'أسند إليك {member} عملاء، وعددهم {count}'],
   reassigned: ['Customers reassigned: {count}', 'تمت إعادة تخصيص العملاء، وعددهم: {count}'],
 })

@@ -8,6 +8,7 @@ import { now } from '../../core/dates'
 import { asIds } from '../../core/query'
 import { one, type Field } from '../../core/record'
 import { figures, report, type ReportScope } from '../../core/report'
+import { plainOf } from '../../core/search'
 import { customers } from '../customers/tables'
 import { allPaidOn, allPaidOutOn } from '../payments'
 import { payments } from '../payments/tables'
@@ -240,7 +241,7 @@ export const lecturerStatistics = figures(
               select lecturer_id as lecturer, group_id, ${sums} from ${taught(scope)}
               where lecturer_id in ${shown} group by 1, 2
             ) figures join ${groups} on ${groups.id} = group_id cross join lateral (select lecturer as lecturer_id) named
-            order by group_name, group_id`,
+            order by ${plainOf(sql`group_name`)}, group_id`,
           'lecturer_id',
         )
       : {}

@@ -1,8 +1,10 @@
+import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { linked, one, only, record, withheld, type RecordFrom } from '../../core/record'
 import { updateRow } from '../../core/rows'
 import { shortUser } from '../auth/users'
 import { attachedFiles } from '../files/record'
+import { handsOverRecords } from '../team/handover'
 import { shortMember } from '../team/members'
 import { categoryRecord, labelRecord } from './classes'
 import { ticketLabelTies, ticketMessages, tickets, type TicketRow } from './tables'
@@ -20,6 +22,8 @@ export const ticketRecord = record(tickets, {
   ...common,
   labels: linked(ticketLabelTies, 'ticket_id', 'label_id', () => only(labelRecord, ['id', 'name'])),
 })
+
+handsOverRecords(ticketRecord, 'member_id', () => eq(tickets.status, 'open'))
 
 /** The ticket as its customer sees it. */
 export const portalTicketRecord = record(tickets, { ...common, opened_by_id: withheld })

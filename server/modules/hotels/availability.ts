@@ -9,6 +9,7 @@ import { asList } from '../../core/query'
 import { dealt, idsOf } from '../../core/record'
 import { invalid } from '../../core/refusal'
 import { equals } from '../../core/resource'
+import { plainOf } from '../../core/search'
 import { countRows } from '../../core/totals'
 import { fullRooms } from './free'
 import { path } from './hotels'
@@ -39,7 +40,7 @@ const search = async (context: Context) => {
     .select()
     .from(rooms)
     .where(where)
-    .orderBy(asc(rooms.hotel_id), asc(rooms.name), asc(rooms.id))
+    .orderBy(asc(rooms.hotel_id), plainOf(rooms.name), asc(rooms.id))
     .limit(page.per_page)
     .offset(page.offset)
   const rates = await ratesFor(context, idsOf(found) as number[], { member_id: member?.id, until: ends_at })

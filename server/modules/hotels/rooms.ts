@@ -11,6 +11,7 @@ import { dealt, idsOf, one, only, record, type RecordFrom } from '../../core/rec
 import { faultsOfNegatives, invalid, type FieldErrors } from '../../core/refusal'
 import { matches, resource } from '../../core/resource'
 import { insertAll, raiseCreated } from '../../core/rows'
+import { plainOf } from '../../core/search'
 import { filled } from '../../core/texts'
 import { refuseTooFew } from './free'
 import { hotelsPath, ofHotel, pathHotel, shortHotel } from './hotels'
@@ -90,7 +91,7 @@ export const roomResource = resource(`${hotelsPath}/{hotel_id}/rooms`, roomRecor
   search: ['name'],
   where: { name: text => matches([rooms.name], text) },
   scope: ofHotel(rooms.hotel_id),
-  order: [asc(rooms.name), asc(rooms.id)],
+  order: [plainOf(rooms.name), asc(rooms.id)],
   async complete(context, values, before) {
     if (!before) values.hotel_id = (await pathHotel(context)).id
     completeRoom(values)

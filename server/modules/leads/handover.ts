@@ -1,4 +1,4 @@
-import { and, eq, isNull } from 'drizzle-orm'
+import { and, eq, isNull, ne } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -19,8 +19,8 @@ export const giveLeads = (context: Context, rows: LeadRow[], to: number, more: P
   })
 
 onCustomerGiven(async (context, customer_id, from, to) => {
-  if (!from) return
-  const origin = and(eq(leads.customer_id, customer_id), eq(leads.representative_id, from))
+  const others = from ? eq(leads.representative_id, from) : ne(leads.representative_id, to)
+  const origin = and(eq(leads.customer_id, customer_id), others)
   await giveLeads(context, await context.db.select().from(leads).where(origin), to)
 })
 
@@ -32,7 +32,7 @@ const handOver = changeInSteps<{ ids: number[]; from: number; to: number }>(
   },
 )
 
-handsOver(async (context, from, to) => {
+handsOver(leads.representative_id, async (context, from, to) => {
   const open = and(eq(leads.representative_id, from), isNull(leads.customer_id))
   const rows = await context.db.select({ id: leads.id }).from(leads).where(open)
   await handOver(context, { ids: idsOf(rows) as number[], from, to })

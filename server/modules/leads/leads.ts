@@ -12,7 +12,16 @@ import { during, enteredBy, equals, matches, resource, type ResourceOptions } fr
 import { filled } from '../../core/texts'
 import { checkPlace } from '../central/places'
 import { tags } from '../common/tables'
-import { checkClasses, contactLines, digitsOf, tagNames, tagsNamed, takenFrom, type Named } from '../customers'
+import {
+  checkClasses,
+  contactLines,
+  digitsOf,
+  tagNames,
+  tagsNamed,
+  takenFrom,
+  tellGiven,
+  type Named,
+} from '../customers'
 import { items } from '../items/tables'
 import { leadRecord } from './record'
 import { inheritedFields, leadContacts, leadItems, leads, leadTags, type LeadRow } from './tables'
@@ -55,6 +64,14 @@ const storeTags = async (context: Context, lead_id: number, given: unknown) => {
   return tie(context, leadTags, { lead_id }, 'tag_id', ids)
 }
 
+export const tellLeadsGiven = (context: Context, member_id: number, rows: Pick<LeadRow, 'company'>[]) =>
+  tellGiven(
+    context,
+    member_id,
+    rows.map(({ company }) => company),
+    { one: texts.given_one, many: texts.given_many, route: 'crm_leads' },
+  )
+
 const options = {
   fields: ['company', ...inheritedFields],
   member: 'representative_id',
@@ -90,10 +107,14 @@ const options = {
   },
   complete: enteredBy('representative_id'),
   check: checkLead,
-  saved: async (context, { id }, body) => ({
-    ...(body.tags !== undefined && (await storeTags(context, id, body.tags))),
-    ...(body.items !== undefined && (await storeInterests(context, id, body.items))),
-  }),
+  async saved(context, lead, body, before) {
+    const { id, representative_id } = lead
+    if (!before && representative_id) tellLeadsGiven(context, representative_id, [lead])
+    return {
+      ...(body.tags !== undefined && (await storeTags(context, id, body.tags))),
+      ...(body.items !== undefined && (await storeInterests(context, id, body.items))),
+    }
+  },
 } satisfies ResourceOptions<typeof leads>
 
 const lines = { contacts: contactLines(leadContacts, 'lead_id') }

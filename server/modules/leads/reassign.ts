@@ -4,10 +4,9 @@ import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { areaRecord } from '../common/areas'
-import { notifyMembers } from '../common/notify'
 import { receivingMember } from '../team/handover'
 import { giveLeads } from './handover'
-import { chosenLeads } from './leads'
+import { chosenLeads, tellLeadsGiven } from './leads'
 import { leads } from './tables'
 import { texts } from './texts'
 
@@ -25,10 +24,6 @@ export const reassignLeads = async (context: Context) => {
   const own = context.can('crm_leads_update_all') ? undefined : eq(leads.representative_id, caller)
   const rows = await chosenLeads(context, own)
   await giveLeads(context, rows, representative_id, await newPlace(context))
-  if (representative_id !== caller)
-    await notifyMembers(context, [representative_id], {
-      body: filled(texts.given, { member: context.member!.name, count: rows.length }),
-      action: { route: 'crm_leads' },
-    })
+  tellLeadsGiven(context, representative_id, rows)
   return done(context, filled(texts.reassigned, { count: rows.length }))
 }

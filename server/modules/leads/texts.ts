@@ -19,7 +19,8 @@ export const texts = defineTexts({
     'بعض هؤلاء العملاء المستهدفين مكرر أو تنقصه بيانات يحتاج إليها العميل. يرجى التحقق مرة أخرى',
   ],
   linked: ['Leads linked to new customers: {count}', 'تم ربط العملاء المستهدفين بعملاء جدد، وعددهم: {count}'],
-  given: ['{member} has given you {count} leads', 'أسند إليك {member} عملاء مستهدفين، وعددهم {count}'],
+  given_one: ['{member} has given you the lead {name}', 'أسند إليك {member} العميل المستهدف {name}'],
+  given_many: ['{member} has given you {count} leads', 'أسند إليك {member} عملاء مستهدفين، وعددهم {count}'],
   reassigned: ['Leads reassigned: {count}', 'تمت إعادة تخصيص العملاء المستهدفين، وعددهم: {count}'],
 })
 

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { bookableMonths, mostInvited } from '@contract/appointments'
 import { modelClass } from '@contract/models'
-import { and, desc, eq, isNotNull, isNull } from 'drizzle-orm'
+import { and, desc, eq, gte, isNotNull, isNull, or } from 'drizzle-orm'
 import { keysToSeeAll } from '../../core/access'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -19,6 +19,7 @@ import { countVisit } from '../auth/attempts'
 import { visitorsNumber } from '../customers'
 import { recordAccess } from '../team/access'
 import { askedAppointments, availabilitiesOf, bookAppointment, obstacleAt } from '../team/appointments'
+import { handsOverRecords } from '../team/handover'
 import { shortMember } from '../team/members'
 import { tellOfBooking } from './invitation'
 import { scheduledMeetings as meetings, type ScheduledMeetingRow } from './tables'
@@ -27,6 +28,11 @@ import { texts } from './texts'
 export const customersPath = 'modules/common/resources/customers'
 
 const meetingRecord = record(meetings, { member: one('member_id', () => shortMember) })
+/** Links that nobody has used yet offer the colleague's time from then on. */
+handsOverRecords(meetingRecord, 'member_id', context =>
+  or(isNull(meetings.starts_at), gte(meetings.starts_at, now(context))),
+)
+
 export type ScheduledMeeting = RecordFrom<typeof meetingRecord>
 
 const askedCustomer = async (context: Context, options?: { toChange: boolean }): Promise<number> =>

@@ -6,6 +6,7 @@ import { readPoint } from '../../core/places'
 import { only, record, withheld, type RecordFrom } from '../../core/record'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { plainOf } from '../../core/search'
 import { ownEmployees } from './own'
 import { departments, employees, hrBranches, jobTitles, penaltyTypes } from './tables'
 
@@ -33,7 +34,7 @@ type Node = DepartmentRow & { children?: Node[] }
  * offer to open it.
  */
 const tree = async ({ db }: Context) => {
-  const nodes: Node[] = await db.select().from(departments).orderBy(asc(departments.name), asc(departments.id))
+  const nodes: Node[] = await db.select().from(departments).orderBy(plainOf(departments.name), asc(departments.id))
   const byId = new Map(nodes.map(node => [node.id, node]))
   for (const node of nodes) {
     const parent = byId.get(node.parent_department_id ?? 0)

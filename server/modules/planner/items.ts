@@ -13,6 +13,7 @@ import { invalid, type FieldErrors } from '../../core/refusal'
 import { matches, resource } from '../../core/resource'
 import { shortItem } from '../items'
 import { items } from '../items/tables'
+import { handsOverRecords } from '../team/handover'
 import { monthlyRates, plannedAmounts, plannedItems } from './tables'
 import { texts } from './texts'
 
@@ -89,17 +90,19 @@ const plannedItemRecord = record(plannedItems, {
   amounts: amountsOf,
 })
 
+handsOverRecords(plannedItemRecord, 'member_id')
+
 export type PlannedItem = RecordFrom<typeof plannedItemRecord>
 
 const rightTo = <Action extends 'view' | 'update' | 'delete'>(action: Action) =>
   ({ own: `opsi_${action}_items`, all: `opsi_${action}_items_all` }) as const
 
-/** With two plans for one item, it would be ordered twice. */
+/** A plan has no end. With two for one item, it would be ordered twice. */
 const faultOfItem = async (context: Context, values: Partial<PlanRow>, before?: PlanRow): Promise<FieldErrors> => {
-  const { item_id, start_year } = { ...before, ...values }
-  if (!item_id || !start_year || (item_id === before?.item_id && start_year === before.start_year)) return {}
+  const { item_id } = { ...before, ...values }
+  if (!item_id || item_id === before?.item_id) return {}
   await takeTurns(context, 'planned items')
-  const planned = and(eq(plannedItems.item_id, item_id), eq(plannedItems.start_year, start_year))
+  const planned = eq(plannedItems.item_id, item_id)
   return (await context.db.$count(plannedItems, planned)) ? { item_id: texts.planned_already } : {}
 }
 

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq } from 'drizzle-orm'
+import { and, asc, desc, eq, sql } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { done } from '../../core/answers'
@@ -10,6 +10,7 @@ import { one, record, type RecordFrom } from '../../core/record'
 import { forbidden, notFound } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { raiseCreated, raiseUpdated, updateRow } from '../../core/rows'
+import { handsOver } from '../team/handover'
 import { shortMember } from '../team/members'
 import { meetings, participants } from './tables'
 
@@ -35,6 +36,16 @@ const all = resource(path, meetingRecord, {
 })
 
 const participantRecord = record(participants, { member: one('member_id', () => shortMember) })
+
+/** The colleague comes to the meetings that are still to be held. */
+handsOver(participants.member_id, async ({ db }, from, to) => {
+  const open = sql`member_id = ${from} and attended_at is null
+    and meeting_id in (select id from ${meetings} where status in ('pending', 'rescheduled'))`
+  await db.execute(sql`
+    insert into ${participants} (meeting_id, member_id) select meeting_id, ${to}::int from ${participants} where ${open}
+    on conflict do nothing`)
+  await db.execute(sql`delete from ${participants} where ${open}`)
+})
 
 export type MeetingParticipant = RecordFrom<typeof participantRecord>
 

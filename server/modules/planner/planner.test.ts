@@ -35,8 +35,9 @@ test('two people fill in one month of an item, and its inventory follows them in
     await planner.put(`${plan}/${id}/amounts`, { year: 2025, month: 13 }),
     await planner.put(`${plan}/${id}/rates`, { ...january, key: 'price', price: -1 }),
     await planner.post(plan, { item_id: item.id, start_year: 20255 }),
+    await planner.post(plan, { item_id: item.id, start_year: 2026 }),
   ]
-  expect(refused.map(({ status }) => status)).toEqual([403, 422, 422, 422])
+  expect(refused.map(({ status }) => status)).toEqual([403, 422, 422, 422, 422])
 })
 
 test('who takes part in a meeting stands there once, and a mark outlives an older screen', async () => {

@@ -23,9 +23,13 @@ const givePlans = async (context: Context, to: number, which?: SQL) => {
   await db.update(actionPlans).set({ member_id: to }).where(given)
 }
 
-onCustomerGiven(
-  (context, customer_id, from, to) =>
-    from && givePlans(context, to, and(eq(actionPlans.customer_id, customer_id), eq(actionPlans.member_id, from))),
+/** A customer has one plan a month. So one that was made while nobody looked after him goes along, whoever made it. */
+onCustomerGiven((context, customer_id, from, to) =>
+  givePlans(
+    context,
+    to,
+    and(eq(actionPlans.customer_id, customer_id), from ? eq(actionPlans.member_id, from) : undefined),
+  ),
 )
 
-handsOver((context, from, to) => givePlans(context, to, eq(actionPlans.member_id, from)))
+handsOver(actionPlans.member_id, (context, from, to) => givePlans(context, to, eq(actionPlans.member_id, from)))

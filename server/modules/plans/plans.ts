@@ -13,6 +13,7 @@ import { dealt, idsOf } from '../../core/record'
 import { Refusal } from '../../core/refusal'
 import { equals, matches, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
+import { plainOf } from '../../core/search'
 import { defineApproval } from '../approvals/record'
 import { ownCustomers } from '../customers'
 import { customers } from '../customers/tables'
@@ -97,7 +98,7 @@ const customersWithPlans = async (context: Context) => {
     .select()
     .from(customers)
     .where(where)
-    .orderBy(asc(customers.company_name), asc(customers.id))
+    .orderBy(plainOf(customers.company_name), asc(customers.id))
     .limit(page.per_page)
     .offset(page.offset)
   const theirs = and(ofMonth, among(actionPlans.customer_id, idsOf(rows)), visiblePlans({ ...context, query: {} }))

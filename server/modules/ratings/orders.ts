@@ -7,6 +7,7 @@ import { asIds } from '../../core/query'
 import { linked, record, tie, type RecordFrom } from '../../core/record'
 import { resource, running } from '../../core/resource'
 import { employees } from '../people/tables'
+import { handsOver } from '../team/handover'
 import { shortMember } from '../team/members'
 import { members } from '../team/tables'
 import { faultsOfLength, ratingsPath } from './resources'
@@ -82,6 +83,28 @@ const renewRatings = async ({ db }: Context, orders: SQL, ofMembers?: number[]) 
     insert into ${ratings} (order_id, type, employee_id, reviewer_id) ${wanted}
     on conflict do nothing`)
 }
+
+const stillRated = (context: Context) =>
+  sql`order_id in (select id from ${ratingOrders} where ${gt(ratingOrders.ends_at, now(context))})`
+
+handsOver(orderReviewers.member_id, async (context, from, to) => {
+  const open = sql`member_id = ${from} and ${stillRated(context)}`
+  await context.db.execute(sql`
+    insert into ${orderReviewers} (order_id, member_id) select order_id, ${to}::int from ${orderReviewers} where ${open}
+    on conflict do nothing`)
+  await context.db.execute(sql`delete from ${orderReviewers} where ${open}`)
+})
+
+/** The colleague gives the ratings that are still to be given, but nobody reviews himself. */
+handsOver(ratings.reviewer_id, async (context, from, to) => {
+  const open = sql`reviewer_id = ${from} and type = 'review' and status = 'pending' and ${stillRated(context)}`
+  await context.db.execute(sql`
+    insert into ${ratings} (order_id, type, employee_id, reviewer_id)
+    select order_id, type, employee_id, ${to}::int from ${ratings}
+    where ${open} and employee_id not in (select id from ${employees} where member_id = ${to})
+    on conflict do nothing`)
+  await context.db.execute(sql`delete from ${ratings} where ${open}`)
+})
 
 // Ratings change with this data only as long as they can still be given.
 const watched = new Map<unknown, string>([

@@ -1,12 +1,14 @@
 import { modelClass } from '@contract/models'
-import { and, inArray, isNotNull, or, sql } from 'drizzle-orm'
+import { and, inArray, isNotNull, notInArray, or, sql } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { equals } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { recordsToApprove } from '../approvals/record'
 import { historyOf } from '../customers'
-import { byChosenMembers, byLedMembers } from '../team/access'
+import { customers } from '../customers/tables'
+import { activeMembers, byChosenMembers, byLedMembers } from '../team/access'
+import { members } from '../team/tables'
 import { salesOrders, type OrderRow } from './tables'
 
 /**
@@ -21,6 +23,17 @@ export const visibleOrders = (context: Context, purpose: Purpose = 'view') => {
   const read =
     purpose === 'view' && allowed && or(allowed, inArray(salesOrders.id, asked), historyOf(context, salesOrders))
   return and(read || allowed, wanted)
+}
+
+/** What somebody has sold who has left since is collected by whoever looks after the customer. */
+export const leftToCollect = (context: Context) => {
+  const { db } = context
+  const led = byLedMembers(context, customers.member_id, keysToSeeAll('common', 'update'))
+  const present = db.select({ id: members.id }).from(members).where(activeMembers)
+  return and(
+    notInArray(salesOrders.member_id, present),
+    inArray(salesOrders.customer_id, db.select({ id: customers.id }).from(customers).where(led)),
+  )
 }
 
 /**

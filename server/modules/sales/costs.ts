@@ -6,6 +6,7 @@ import type { Context } from '../../core/context'
 import { faultsOfNegatives, forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
+import { plainOf } from '../../core/search'
 import { baseCurrency } from '../common/exchange-rates'
 import { visibleOrder } from './access'
 import { ordersPath } from './orders'
@@ -37,7 +38,7 @@ export default [
   ...resource('modules/common/resources/sales-costs', salesCostRecord, {
     fields: ['name', 'default_cost'],
     search: ['name'],
-    order: [asc(salesCosts.name)],
+    order: [plainOf(salesCosts.name)],
     rights: { view: [view, manage], create: manage, update: manage, delete: manage },
     complete: inMoney('default_cost'),
     check: (_context, values) => faultsOfNegatives(values, ['default_cost']),

@@ -1,7 +1,7 @@
 import { inSeconds, isLockedInstallment } from '@contract/installments'
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
-import { eq } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import { reshaped } from '../../core/asking'
@@ -26,6 +26,7 @@ import {
   type InstallmentValues,
 } from '../payments'
 import { scheduledPayments, type InstallmentRow } from '../payments/tables'
+import { leftToCollect } from './access'
 import { salesOrders } from './tables'
 import { texts } from './texts'
 
@@ -60,7 +61,11 @@ const throughOrders = async (context: Context, type: string, ids: number[], toCh
     .from(salesOrders)
     .where(among(column, ids))
   const orders = named.map(({ order }) => order)
-  const open = await visibleRecords(context, modelClass.salesOrder, orders, { toChange })
+  const open = new Set<unknown>((await visibleRecords(context, modelClass.salesOrder, orders, { toChange })).keys())
+  if (orders.some(id => !open.has(id))) {
+    const left = and(among(salesOrders.id, orders), leftToCollect(context))
+    for (const { id } of await context.db.select({ id: salesOrders.id }).from(salesOrders).where(left)) open.add(id)
+  }
   return named.filter(({ order }) => open.has(order)).map(({ id }) => id)
 }
 

@@ -415,6 +415,8 @@ test('a subscription makes one pending copy for each later period, also of those
   const period = { order_id: order.id, starts_at: '2025-01-31', ends_at: '2025-04-30', invoice_period: 'monthly' }
   const subscription = (await owner.post(subscriptions, period)).body.data
   expect((await owner.post(subscriptions, period)).status).toBe(422)
+  const successor = await here.member({ apps: ['crm'] })
+  await owner.put(`modules/common/resources/customers/${order.customer_id}`, { member_id: successor.id })
   const renewed = async () => {
     await asOwner(here, context => renewSubscriptions({ ...context, timeZone: 'UTC' }))
     return (await owner.get(`${orders}?subscription_id=${subscription.id}`)).body.data
@@ -423,6 +425,7 @@ test('a subscription makes one pending copy for each later period, also of those
   expect([february.created_at, march.created_at]).toEqual(['2025-02-28T10:00:00.000Z', '2025-03-31T10:00:00.000Z'])
   expect(march).toMatchObject({ sales: 200, collection: 0, scheduled_payments: [{ status: 'pending', amount: 200 }] })
   expect([first.id, ...others]).toEqual([order.id])
+  expect([first, february, march].map(({ member_id }) => member_id)).toEqual([owner.id, successor.id, successor.id])
   await owner.delete(`${orders}/${march.id}`)
   expect(await renewed()).toHaveLength(2)
 })

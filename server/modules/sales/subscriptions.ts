@@ -11,6 +11,7 @@ import { differ, resource } from '../../core/resource'
 import { raiseCreated } from '../../core/rows'
 import { holdBooks } from '../books'
 import { rateOn } from '../common/exchange-rates'
+import { customers } from '../customers/tables'
 import { refusedLinks } from '../items'
 import { saveInstallment } from '../payments'
 import { scheduledPayments } from '../payments/tables'
@@ -79,6 +80,12 @@ const copyPlan = async (context: Context, first: OrderRow, copy: OrderRow, month
   }
 }
 
+/** Whoever looks after the customer now goes on with him, also if somebody else has sold the first order. */
+const memberFor = async ({ db }: Context, { customer_id, member_id }: OrderRow) => {
+  const [customer] = customer_id ? await db.select().from(customers).where(eq(customers.id, customer_id)) : []
+  return customer?.member_id ?? member_id
+}
+
 const copyOrder = async (context: Context, first: OrderRow, { day, months }: { day: string; months: number }) => {
   const { db } = context
   const later = async (moment: Date | null) => moment && monthsAfter(context, moment, months)
@@ -86,6 +93,7 @@ const copyOrder = async (context: Context, first: OrderRow, { day, months }: { d
     ...first,
     ...(await nextOrderNumber(context)),
     is_renewal: true,
+    member_id: await memberFor(context, first),
     call_id: null,
     invoice_id: null,
     saleable_type: null,

@@ -3,7 +3,7 @@ import { handsOver } from '../team/handover'
 import { assignees, tasks } from './tables'
 
 /** Tasks that are still to be done get the colleague in place of the member. */
-handsOver(async ({ db }, from, to) => {
+handsOver(assignees.member_id, async ({ db }, from, to) => {
   const open = sql`member_id = ${from} and task_id in (select id from ${tasks} where completed_at is null and not archived)`
   await db.execute(sql`
     insert into ${assignees} (task_id, member_id) select task_id, ${to}::int from ${assignees} where ${open}

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import type { PermissionKey } from '@contract/apps'
-import { eq } from 'drizzle-orm'
+import { eq, isNull } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { inRequest } from '../../testing/request'
@@ -55,6 +55,22 @@ const board = async (person: Person, id: number, query = '') =>
   }[]
 const names = async (person: Person, id: number, query?: string) =>
   (await board(person, id, query)).map(({ tasks }) => tasks.map(({ name }) => name).join(''))
+
+test('what is completed or archived counts no more time', async () => {
+  const here = await company()
+  const { owner } = here
+  const { id, group } = await project(owner)
+  const running = async (change: (task: number) => Promise<{ status: number }>) => {
+    const task = await made(owner, 'tasks', { name: 'Pack', project_id: id, group_id: group.id })
+    await owner.post('modules/common/resources/timers/start', { target_type: type, target_id: task.id })
+    expect((await change(task.id)).status).toBe(200)
+    return inRequest(here, ({ db }) => db.$count(timers, isNull(timers.stopped_at)))
+  }
+  expect(await running(task => owner.put(`${tm}/tasks/${task}/name`, { value: 'Pack all' }))).toBe(1)
+  expect(await running(task => owner.put(`${tm}/tasks/${task}/archived`, { value: true }))).toBe(0)
+  expect(await running(task => owner.put(`${tm}/tasks/${task}/toggle-complete`, { completed: true }))).toBe(0)
+  expect(await running(() => owner.put(`${tm}/projects/${id}/archived`, { value: true }))).toBe(0)
+})
 
 test('a drop counts what its mover sees, and two drops at once both stand', async () => {
   const here = await company()

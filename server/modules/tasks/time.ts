@@ -4,10 +4,12 @@ import { and, eq, gt, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
+import { onEventOf } from '../../core/events'
 import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { notify } from '../common/notify'
 import { members } from '../team/tables'
+import { stopTimers } from '../timers'
 import { timers } from '../timers/tables'
 import { groups, projects, rates, tasks } from './tables'
 import { texts } from './texts'
@@ -47,6 +49,27 @@ export const timeByMethod = async (context: Context, where?: SQL) => {
     total_cost: roundMoney(cost, currency),
   }))
 }
+
+/** What is completed or archived takes no more time. */
+const stopWork = (context: Context, which: SQL) => {
+  const done = context.db
+    .select({ id: tasks.id })
+    .from(tasks)
+    .innerJoin(groups, eq(groups.id, tasks.group_id))
+    .where(which)
+  return stopTimers(context, and(eq(timers.target_type, kindOf(tasks)), inArray(timers.target_id, done))!)
+}
+
+onEventOf(tasks, async (context, { record, changes }) => {
+  const isDone = (changes.completed_at && record.completed_at) || (changes.archived && record.archived)
+  if (isDone) await stopWork(context, eq(tasks.id, record.id))
+})
+onEventOf(groups, async (context, { record, changes }) => {
+  if (changes.archived && record.archived) await stopWork(context, eq(groups.id, record.id))
+})
+onEventOf(projects, async (context, { record, changes }) => {
+  if (changes.archived && record.archived) await stopWork(context, eq(groups.project_id, record.id))
+})
 
 /** Informs the owner of a project once, when a certain part of its budget is used. */
 export const remindOfBudgets = async (context: Context) => {

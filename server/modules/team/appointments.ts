@@ -1,6 +1,6 @@
 import { slotMinutes, slotsBetween } from '@contract/appointments'
 import { timeZoneNamed } from '@contract/time-zones'
-import { and, asc, eq, gt, lt, sql } from 'drizzle-orm'
+import { and, asc, eq, gt, gte, lt, sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import { moment, ref, table } from '../../core/columns'
@@ -11,6 +11,7 @@ import { readInput, readRows } from '../../core/input'
 import { asDate, asObject } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
+import { handsOver } from './handover'
 import { members } from './tables'
 import { texts } from './texts'
 
@@ -146,6 +147,13 @@ export const bookAppointment = async (context: Context, member_id: number, start
     .returning()
   return appointment
 }
+
+handsOver(memberAppointments.member_id, (context, from, to) =>
+  context.db
+    .update(memberAppointments)
+    .set({ member_id: to })
+    .where(and(eq(memberAppointments.member_id, from), gte(memberAppointments.starts_at, now(context)))),
+)
 
 const path = 'modules/team/members'
 

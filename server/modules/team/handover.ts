@@ -1,9 +1,12 @@
-import { and, eq, isNull } from 'drizzle-orm'
+import { and, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { asId } from '../../core/query'
+import type { Fields, RecordType } from '../../core/record'
 import { forbidden, invalid, notFound } from '../../core/refusal'
+import { updateAll } from '../../core/rows'
 import { filled } from '../../core/texts'
 import { notifyMembers } from '../common/notify'
 import { shortMember } from './members'
@@ -13,10 +16,37 @@ import { texts } from './texts'
 
 type Part = (context: Context, from: number, to: number) => unknown
 
-const parts: Part[] = []
+/** How the work of a member is handed over, by the column that names him. */
+export const parts = new Map<PgColumn, Part>()
 
-/** For apps: gives what a member still has to do, and whom he looks after, to a colleague. What he has done stays his. */
-export const handsOver = (part: Part) => void parts.push(part)
+/**
+ * For apps: gives what a member still has to do, and whom he looks after, to a colleague. What he has done stays his. Every
+ * column with a member who still has something to do needs it.
+ */
+export const handsOver = (column: PgColumn, part: Part) => void parts.set(column, part)
+
+/** The same for records that only get the colleague in place of the member. `isOpen` tells what is still to be done. */
+export const handsOverRecords = <T extends PgTable, F extends Fields>(
+  type: Pick<RecordType<T, F>, 'table' | 'complete'>,
+  name: keyof T['$inferSelect'] & string,
+  isOpen: (context: Context) => SQL | undefined = () => undefined,
+) => {
+  const column = getTableColumns(type.table)[name] as PgColumn
+  handsOver(column, async (context, from, to) => {
+    const his = and(eq(column, from), isOpen(context))
+    const rows = await context.db
+      .select()
+      .from(type.table as PgTable)
+      .where(his)
+      .for('update')
+    await updateAll(
+      context,
+      type,
+      rows as (T['$inferSelect'] & { id: number })[],
+      { [name]: to } as PgUpdateSetSource<T>,
+    )
+  })
+}
 
 /** The member to whom the records are given. */
 export const receivingMember = async ({ db, body }: Context) => {
@@ -38,7 +68,7 @@ const handOver = async (context: Context) => {
   await checkNotAbove(context, giving)
   const to = await receivingMember(context)
   if (to === from.id) throw invalid({ member_id: 'wrong' })
-  for (const part of parts) await part(context, from.id, to)
+  for (const part of parts.values()) await part(context, from.id, to)
   const given = { member: member?.name ?? tenant.name, colleague: from.name }
   if (to !== member?.id) await notifyMembers(context, [to], { body: filled(texts.work_given, given) })
   return done(context, 'updated')

@@ -1,6 +1,7 @@
 import { asc, sql } from 'drizzle-orm'
 import { asList } from '../../core/query'
 import { resource } from '../../core/resource'
+import { plainOf } from '../../core/search'
 import { permissionSetRecord } from './members'
 import { checkRightsChange, readRights, type Rights } from './rights'
 import { permissionSets } from './tables'
@@ -15,7 +16,7 @@ export default resource('modules/team/permission-sets', permissionSetRecord, {
       return sql`exists (select 1 from jsonb_array_elements_text(${permissionSets.apps}) app where app in ${apps})`
     },
   },
-  order: [asc(permissionSets.name), asc(permissionSets.id)],
+  order: [plainOf(permissionSets.name), asc(permissionSets.id)],
   rights: {
     view: [
       'team_create_other_members',

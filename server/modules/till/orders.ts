@@ -8,7 +8,7 @@ import {
   type PosOrderStatus,
 } from '@contract/till'
 import { exactSum } from '@contract/values'
-import { and, eq, or, sql } from 'drizzle-orm'
+import { and, eq, isNull, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { isNumbered } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
@@ -18,6 +18,7 @@ import { get, post, put, type Endpoint } from '../../core/endpoint'
 import { takingLines } from '../../core/lines'
 import { onceByKey } from '../../core/once'
 import { invalid, Refusal } from '../../core/refusal'
+import { updateAll } from '../../core/rows'
 import { byTextOf, during, refuseChanged, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
 import { holdBooks } from '../books'
@@ -27,6 +28,7 @@ import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { settingValue } from '../settings/values'
 import { activeMembers } from '../team/access'
+import { handsOver } from '../team/handover'
 import { rightsOf } from '../team/rights'
 import { members } from '../team/tables'
 import { changedSince, onBoard } from './board'
@@ -91,6 +93,18 @@ const delivers = async (context: Context, id: number) => {
   const { permissions } = await rightsOf(context, member)
   return member.is_owner || Object.values(permissions).flat().includes('pos_access_dms')
 }
+
+/** Only to somebody who delivers. */
+handsOver(posOrders.delivery_member_id, async (context, from, to) => {
+  const open = and(
+    eq(posOrders.delivery_member_id, from),
+    isNull(posOrders.delivered_at),
+    isNull(posOrders.canceled_at),
+  )
+  const rows = await context.db.select().from(posOrders).where(open).for('update')
+  if (rows.length && (await delivers(context, to)))
+    await updateAll(context, orderRecord, rows, { delivery_member_id: to })
+})
 
 export const orderResource = resource(ordersPath, orderRecord, {
   methods: ['list', 'get', 'delete'],

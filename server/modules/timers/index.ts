@@ -1,11 +1,13 @@
-import { and, desc, eq, isNull } from 'drizzle-orm'
+import { and, desc, eq, isNull, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
 import { takeTurns, type Context } from '../../core/context'
 import { post } from '../../core/endpoint'
+import { onEventOf } from '../../core/events'
 import { readInput } from '../../core/input'
 import { resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
+import { members } from '../team/tables'
 import { activeTimers, loggedSeconds, secondsSince, timerRecord } from './record'
 import { timers } from './tables'
 
@@ -39,6 +41,17 @@ const end = ({ db }: Context, { id, started_at }: Timer, location: { stopped_loc
     .update(timers)
     .set({ ...location, stopped_at: new Date(), duration: secondsSince(started_at) })
     .where(eq(timers.id, id))
+
+/** Ends the timers that still run for something that is done, or for somebody who has gone. */
+export const stopTimers = async (context: Context, which: SQL) => {
+  const running = and(which, isNull(timers.stopped_at))
+  for (const timer of await context.db.select().from(timers).where(running)) await end(context, timer, {})
+}
+
+onEventOf(members, async (context, { name, record, changes }) => {
+  if (name === 'deleted' || (changes.activated && !record.activated))
+    await stopTimers(context, eq(timers.member_id, record.id))
+})
 
 /**
  * A timer that already runs, perhaps started on another screen, simply continues. Nobody works on two tasks at once, so his

@@ -52,6 +52,10 @@ test('nobody works on two records at once: starting the second ends the first', 
   await start(owner, (await here.member()).id)
   const running = await inRequest(here, ({ db }) => db.select().from(timers).where(isNull(timers.stopped_at)))
   expect(running.map(({ member_id }) => member_id)).toEqual([mona.id, owner.id])
+
+  expect((await owner.put(`modules/team/members/${mona.id}`, { activated: false })).status).toBe(200)
+  const [ended] = await inRequest(here, ({ db }) => db.select().from(timers).where(eq(timers.member_id, mona.id)))
+  expect(ended.stopped_at).not.toBeNull()
 })
 
 test('only records that exist are timed, and a log is that of one record', async () => {

@@ -5,6 +5,7 @@ import type { LocalText } from '../../../core/columns'
 import type { Context } from '../../../core/context'
 import { one } from '../../../core/record'
 import { orThisMonth, type ReportScope } from '../../../core/report-scope'
+import { plainOf } from '../../../core/search'
 import { areas } from '../../common/tables'
 import { customerContacts, customerKinds, customers, type ContactPhone } from '../../customers/tables'
 import { plannedVisits } from '../../plans'
@@ -89,7 +90,7 @@ const comparisonsOf = (scope: ReportScope, members: number[]) => sql<Comparison>
       select contact_phone, email from ${customerContacts} where customer_id = counted.customer_id
       order by is_primary desc, id limit 1
     ) contact on true
-  order by customer_name, counted.customer_id, is_visited`
+  order by ${plainOf(sql`customer_name`)}, counted.customer_id, is_visited`
 
 const user = async (context: Context, members: { id: number }[]) =>
   (await one('id', () => shortMember)(context, members)).map(member => member?.user)
