@@ -147,7 +147,7 @@ test('with automatic invoicing only an invoice whose goods change asks for a war
     'POST modules/settings': { data: auto },
   })
   await useSettingsStore().storeOrUpdateSetting(auto)
-  useTenantStore().subscription = { apps: [{ key: 'wsm' }] } as ReturnType<typeof useTenantStore>['subscription']
+  useTenantStore().subscription = { apps: [{ key: 'wsm' }] }
   const askForWarehouse = vi.fn(() => Promise.reject(new Error('closed')))
   let editor!: InvoiceEditor
   mount({ setup: () => ((editor = useInvoiceEditor(askForWarehouse)), () => h('div')) })
