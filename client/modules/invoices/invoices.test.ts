@@ -146,11 +146,11 @@ test('with automatic invoicing only an invoice whose goods change asks for a war
     'POST modules/invoices/invoices/9': { data: sale },
     'POST modules/settings': { data: auto },
   })
-  await useSettingsStore().storeOrUpdateSetting(auto)
-  useTenantStore().subscription = { apps: [{ key: 'wsm' }] }
   const askForWarehouse = vi.fn(() => Promise.reject(new Error('closed')))
   let editor!: InvoiceEditor
   mount({ setup: () => ((editor = useInvoiceEditor(askForWarehouse)), () => h('div')) })
+  await useSettingsStore().storeOrUpdateSetting(auto)
+  useTenantStore().subscription = { apps: [{ key: 'wsm' }] }
   await editor.open({ type: 'invoices', invoice_id: 9 })
   editor.form.values.po = '17'
   await editor.save(false)

@@ -241,7 +241,7 @@ export const lecturerStatistics = figures(
               select lecturer_id as lecturer, group_id, ${sums} from ${taught(scope)}
               where lecturer_id in ${shown} group by 1, 2
             ) figures join ${groups} on ${groups.id} = group_id cross join lateral (select lecturer as lecturer_id) named
-            order by ${plainOf(sql`group_name`)}, group_id`,
+            order by ${plainOf(groups.name)}, group_id`,
           'lecturer_id',
         )
       : {}

@@ -90,7 +90,7 @@ const comparisonsOf = (scope: ReportScope, members: number[]) => sql<Comparison>
       select contact_phone, email from ${customerContacts} where customer_id = counted.customer_id
       order by is_primary desc, id limit 1
     ) contact on true
-  order by ${plainOf(sql`customer_name`)}, counted.customer_id, is_visited`
+  order by ${plainOf(customers.company_name)}, counted.customer_id, is_visited`
 
 const user = async (context: Context, members: { id: number }[]) =>
   (await one('id', () => shortMember)(context, members)).map(member => member?.user)
