@@ -48,7 +48,6 @@ test('an order in three installments is invoiced and delivered, paid in part and
       },
     ],
   })
-  const before = await ask(`modules/invoices/reports/dashboard?branch_id=${order.branch_id}`)
   const payments = [1, 2, 3].map(month => ({ amount: 684, pay_at: new Date(Date.now() + month * 30 * 86_400_000) }))
   await ask('modules/common/sales/scheduled-payments/bulk', {
     payable_type: modelClass.salesOrder,
@@ -57,6 +56,12 @@ test('an order in three installments is invoiced and delivered, paid in part and
   })
 
   const page = await openPage({ as: owner(), at: suite })
+  // Read as the page reads it: around midnight the browser and the company may have different days.
+  const [answer] = await Promise.all([
+    page.waitForResponse(/invoices\/reports\/dashboard/),
+    load(page, '/invoices/dashboard'),
+  ])
+  const before = await answer.json()
   const dialog = page.getByRole('dialog')
   const publish = async () => {
     await button(page, 'Publish').click()

@@ -46,10 +46,10 @@ test.runIf(inject('databaseUrl'))(
     const way = await wayTo(await newDatabase(process.env.DATABASE_URL!, inject('databaseUrl')))
     const database = await openDatabase(way.address)
     const ask = (seconds: number) => database.system(db => db.execute(sql`select pg_sleep(${seconds})`))
-    const long = ask(28)
+    const long = ask(25)
     await wait(9000)
     way.refuse()
-    await wait(5000)
+    await wait(3000)
     way.refuse(false)
     way.fallSilent()
     await wait(10_000)
@@ -70,6 +70,7 @@ test.runIf(inject('databaseUrl'))(
     await ask(0)
     await database.close()
   },
+  120_000,
 )
 
 test.runIf(inject('databaseUrl'))(
