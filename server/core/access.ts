@@ -1,7 +1,7 @@
 import { appPermissionKeys, appRegistry, type AppKey } from '@contract/apps'
 import type { SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import type { Context } from './context'
+import type { Caller, Context } from './context'
 import { provided } from './provided'
 
 /**
@@ -9,8 +9,14 @@ import { provided } from './provided'
  * the rules.
  */
 export const visibility = provided<{
-  recordAccess(context: Context, member: PgColumn | SQL, keys?: string[]): SQL | undefined
-  withinFilters(context: Context, table: PgTable): SQL | undefined
+  /** What somebody may see, whatever he has filtered. */
+  byLedMembers(caller: Caller, member: PgColumn | SQL, keys?: string[]): SQL | undefined
+  withinFilters(caller: Caller, table: PgTable): SQL | undefined
+  /** What he asks for: only what his team does, or the records of some members. */
+  asksForTeam(context: Context): boolean
+  byChosenMembers(context: Context, member: PgColumn | SQL): SQL | undefined
+  /** Both together, for reports. */
+  byAskedMembers(context: Context, member: PgColumn | SQL, keys?: string[]): SQL | undefined
 }>('whose records a member sees')
 
 /**

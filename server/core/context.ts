@@ -70,6 +70,9 @@ export interface Context {
   afterCommit(work: () => unknown): void
 }
 
+/** Who asks, without what he has filtered: what somebody may see never depends on that. */
+export type Caller = Omit<Context, 'query'>
+
 /** What background work needs, where there is no request. */
 export type Company = Pick<Context, 'database' | 'tenant'>
 

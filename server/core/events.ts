@@ -19,9 +19,11 @@ export interface RecordEvent {
   record: Row
   /** What an update has changed, by field. For secrets it only says that they have changed. */
   changes: Changes
+  /** The fields of the form that was saved, also those that are no columns. Other changes have none. */
+  sent?: Row
 }
 
-type Raised = Pick<RecordEvent, 'name' | 'table' | 'record'> & {
+type Raised = Pick<RecordEvent, 'name' | 'table' | 'record' | 'sent'> & {
   /** The stored row before the change, from which `changes` are worked out. */
   before?: Row
   after?: Row
@@ -77,6 +79,7 @@ interface StoredChange {
   /** The row as it is now. A guard that changes it further stores that too, and puts it into this object. */
   after?: Row
   changes: Changes
+  sent?: Row
 }
 
 type Guard = (context: Context, change: StoredChange) => unknown
@@ -91,11 +94,11 @@ export const guardChanges = (guard: Guard) => void guards.push(guard)
 
 export const runGuards = async (
   context: Context,
-  { table, before, after, changes }: Omit<StoredChange, 'changes'> & { changes?: Changes },
+  { table, before, after, changes, sent }: Omit<StoredChange, 'changes'> & { changes?: Changes },
 ) => {
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const all = { ...(after && changesBetween(columns, before, after)), ...changes }
-  for (const guard of guards) await guard(context, { table, before, after, changes: all })
+  for (const guard of guards) await guard(context, { table, before, after, changes: all, sent })
 }
 
 type Made = Pick<Raised, 'table' | 'record'>
@@ -108,7 +111,10 @@ export const withMade = async <T>(work: () => T | Promise<T>): Promise<{ result:
   return { result: await making.run(made, work), made }
 }
 
-export const raise = async (context: Context, { name, table, record, before, after = record, changes }: Raised) => {
+export const raise = async (
+  context: Context,
+  { name, table, record, before, after = record, changes, sent }: Raised,
+) => {
   if (name === 'created') making.getStore()?.push({ table, record })
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const told = Object.entries(record).filter(([field]) => !(field in columns && markOf(columns[field]).secret))
@@ -117,6 +123,7 @@ export const raise = async (context: Context, { name, table, record, before, aft
     table,
     record: Object.fromEntries(told),
     changes: { ...(before && changesBetween(columns, before, after)), ...changes },
+    sent,
   }
   for (const listener of listeners) await listener(context, event)
 }

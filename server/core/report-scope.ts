@@ -152,7 +152,7 @@ const scopeOf = (context: Context, keysToSeeAll: string[], ofEverybody: boolean)
     /** Only records of members whose records the caller may see. If the query names members, only theirs. */
     member: (column: PgColumn | SQL) =>
       allOf([
-        ofEverybody ? undefined : visibility().recordAccess(context, column, keysToSeeAll),
+        ofEverybody ? undefined : visibility().byAskedMembers(context, column, keysToSeeAll),
         ...[query.member_id, query.representative_id, query.other_member_id].map(value => ofMembers(column, value)),
       ]),
     /** Only records that the caller's data filters allow. */

@@ -39,8 +39,10 @@ interface Operations<T extends PgTable, F extends Fields> {
   row(context: Context, id: unknown, action?: Action): Promise<T['$inferSelect']>
   /** The row, or undefined if there is none that the caller can see. */
   seen(context: Context, id: unknown, action?: Action): Promise<T['$inferSelect'] | undefined>
-  /** The condition of the list for the query of this context; with an action only the records that it reaches. */
-  listed(context: Context, action?: Action): Promise<SQL | undefined>
+  /** The condition of all records that the caller sees or, with an action, reaches by it. */
+  visible(context: Context, action?: Action): Promise<SQL | undefined>
+  /** The condition of the list for the query of this context. */
+  listed(context: Context): Promise<SQL | undefined>
 }
 
 /** Spread into a list of endpoints, it gives those of its `methods`. */
@@ -148,6 +150,7 @@ export const resource = <
     remove: (context, ids) => removeAll(asking(context), ids),
     row,
     seen: (context, id, action) => unlessRefused(row(context, id, action)),
+    visible: access.visible,
     listed,
   }
   return Object.assign(served({}), operations as unknown as Operations<T, F>, { endpoints, served })

@@ -41,8 +41,8 @@ const ownRules = new Map<string, OwnRule>()
 export const opensRecords = (table: PgTable, rule: Rule, remaining?: OwnRule['remaining']) =>
   void ownRules.set(kindOf(table), { table, rule, remaining })
 
-/** Filters of the requested list do not apply to single records. */
-const unnarrowed = (context: Context) => ({ ...context, query: {}, params: {} })
+/** The path of the request names another record. */
+const withoutPath = (context: Context) => ({ ...context, params: {} })
 
 /** For rows that refer to records of any kind by two columns: only rows whose record the caller may open. */
 export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgColumn, purpose: Purpose = 'view') => {
@@ -56,7 +56,7 @@ export const onVisibleRecords = async (context: Context, kind: PgColumn, id: PgC
     if (own) within(own.table, await own.rule(context, purpose))
     else
       for (const { table, endpoint, scope } of views.get(String(name)) ?? [])
-        if (!refusalOf(context, endpoint)) within(table, await scope(unnarrowed(context), purpose))
+        if (!refusalOf(context, endpoint)) within(table, await scope(withoutPath(context), purpose))
   }
   return or(...open) ?? sql`false`
 }
@@ -91,7 +91,7 @@ export const visibleRecords = async (
   for (const { table, endpoint, scope, mayChange } of views.get(String(model)) ?? []) {
     const left = ids.filter(id => !found.has(id))
     if (!left.length || !tables.get(table)?.model || refusalOf(context, endpoint)) continue
-    const seen = await scope(unnarrowed(context), toChange ? 'update' : 'view')
+    const seen = await scope(withoutPath(context), toChange ? 'update' : 'view')
     const { id } = getTableColumns(table)
     const query = context.db
       .select()

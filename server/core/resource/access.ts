@@ -61,20 +61,36 @@ export const accessTo = (described: Described) => {
   /** The right to see reports about others widens what is read, and nothing else. */
   const widening = keysToSeeAll(options.app ?? appOfPath(path))
 
+  const byMember = (context: Context, keys: string[]) =>
+    options.member ? visibility().byLedMembers(context, columns[options.member], keys) : undefined
+  const reading = [...widening, ...keysForAll(rights.view)]
+
   /**
    * A right to change everybody's records widens what the caller may do with those that he sees. It shows him no further
    * ones.
    */
-  const visible = async (context: Context, action: Action = 'view') => {
+  const scoped = async (context: Context, action: Action) => {
     const reachesSeen = action === 'view' || context.can(...keysForAll(rights[action]))
-    const keys = reachesSeen ? [...widening, ...keysForAll(rights.view)] : []
-    const own = options.member ? visibility().recordAccess(context, columns[options.member], keys) : undefined
+    const own = byMember(context, reachesSeen ? reading : [])
     return and(
       await options.scope?.(context, action === 'view' ? 'view' : 'update'),
       own && reachesSeen ? or(own, options.alsoRead?.(context)) : own,
       visibility().withinFilters(context, table),
     )
   }
+
+  /** What somebody may see or do does not depend on what he has filtered. */
+  const visible = (context: Context, action: Action = 'view') => scoped({ ...context, query: {} }, action)
+
+  const ofTeam = (context: Context) => {
+    const { member, narrowed = member } = options
+    if (typeof narrowed === 'function') return narrowed(context)
+    return narrowed && and(byMember(context, reading), visibility().byChosenMembers(context, columns[narrowed]))
+  }
+
+  /** What a list shows for its query, before its own filters. */
+  const asked = async (context: Context) =>
+    and(await scoped(context, 'view'), (visibility().asksForTeam(context) && ofTeam(context)) || undefined)
 
   /** Finds the rows of others if the caller's right is only for his own. */
   const mustBeOwn = (context: Context, action: 'update' | 'delete') => {
@@ -121,7 +137,7 @@ export const accessTo = (described: Described) => {
     const readsMore = options.hasReaders || options.alsoRead || context.can(...widening, ...keysForAll(rights.view))
     const earned = ownEarnings(context)
     const changeable = and(
-      readsMore ? await visible({ ...context, query: {} }, 'update').catch(noneAfterRefusal) : undefined,
+      readsMore ? await visible(context, 'update').catch(noneAfterRefusal) : undefined,
       earned && sql`(${earned}) is not true`,
     )
     const unreached = await outside(table as any, () => changeable)(context, records as any)
@@ -137,7 +153,7 @@ export const accessTo = (described: Described) => {
     return records
   }
 
-  return { visible, mustBeOwn, find, refuseOwnEarnings, markOthers }
+  return { visible, asked, mustBeOwn, find, refuseOwnEarnings, markOthers }
 }
 
 export type RowAccess = ReturnType<typeof accessTo>

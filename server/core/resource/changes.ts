@@ -46,6 +46,8 @@ interface Stored {
   row: AnyRow
   before?: AnyRow
   changes?: Changes
+  /** What the form has sent. */
+  sent: AnyRow
 }
 
 /** A new record whose row is stored, but not yet what belongs to it. */
@@ -177,17 +179,18 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
       Object.assign(ofLines, await kind.store(context, name, row.id, lines[name], former[name]))
     const changes = await storeRest(row, ofLines)
     await refuseOwnEarnings(context, [row.id])
-    return { row, before, changes }
+    return { row, before, changes, sent: body }
   }
 
   /** Raises the events of stored records and returns them as they are answered. */
   const told = async (context: Context, stored: Stored[]) => {
-    for (const { row, before, changes } of stored)
-      if (before) await runGuards(context, { table, before, after: row, changes })
+    for (const { row, before, changes, sent } of stored)
+      if (before) await runGuards(context, { table, before, after: row, changes, sent })
     const records = (await type.complete(context, stored.map(({ row }) => row) as any)) as AnyRow[]
-    for (const [index, { row, before, changes }] of stored.entries())
+    for (const [index, { row, before, changes, sent }] of stored.entries())
       await tell(context, {
         record: records[index],
+        sent,
         ...(before ? { name: 'updated', before, after: row, changes } : { name: 'created' }),
       })
     return records
@@ -196,7 +199,7 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
   const create = async (context: Context) => {
     const added = await add(context)
     await added.finish((await storeLines(context, [added]))[0])
-    return (await told(context, [{ row: added.row }]))[0]
+    return (await told(context, [{ row: added.row, sent: context.body }]))[0]
   }
 
   const change = async (context: Context, id: unknown, names: readonly string[], body: AnyRow) =>
@@ -226,7 +229,7 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
         // A row that names only what the record has already leaves it untouched.
         const isPlain = Object.keys(body).every(name => name === 'id' || fields.includes(name))
         const saved = await (body.id ? alter(asked, body.id, fields, asked.body, isPlain) : add(asked))
-        if (saved) stored.push(saved)
+        if (saved) stored.push({ ...saved, sent: asked.body })
         if (saved && 'finish' in saved) added.push({ ...saved, index })
       })
     const rows = await insertAll(
@@ -236,7 +239,7 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     )
     for (const [place, row] of rows.entries()) {
       const { index, added: addedBy } = waiting[place]
-      stored.push({ row })
+      stored.push({ row, sent: bodies[index] })
       added.push({ ...addedBy(row), index })
     }
     const changes = await storeLines(context, added)

@@ -8,7 +8,7 @@ import { asIds, asObject } from '../query'
 import type { AnyRow } from '../record'
 import { forbidden } from '../refusal'
 import { countRows } from '../totals'
-import type { Action, Described, RowAccess } from './access'
+import type { Described, RowAccess } from './access'
 import { equals, inWorkingBranch, matches } from './conditions'
 import type { ListPart } from './options'
 
@@ -18,13 +18,13 @@ interface Part {
 }
 
 /** The list of a resource, as pages and as spreadsheets. */
-export const listsOf = ({ type, columns, options }: Described, { visible, markOthers }: RowAccess) => {
+export const listsOf = ({ type, columns, options }: Described, { asked, markOthers }: RowAccess) => {
   const { table } = type
   const { search = [], filters = [], rights = {} } = options
 
-  const listed = async (context: Context, action?: Action) => {
+  const listed = async (context: Context) => {
     const { query } = context
-    const conditions = [await visible(context, action), inWorkingBranch(context, columns.branch_id)]
+    const conditions = [await asked(context), inWorkingBranch(context, columns.branch_id)]
     const searched = search.map(name => columns[name])
     const found = searched.length ? matches(searched, query.search) : undefined
     // A document is also found by its number together with its branch.

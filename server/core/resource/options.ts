@@ -85,6 +85,11 @@ export interface ResourceOptions<
   where?: Record<string, ListFilter>
   /** Limits the records for all requests. For the purpose "update" it must leave out what the caller can only read. */
   scope?: (context: Context, purpose: Purpose) => SQL | undefined | Promise<SQL | undefined>
+  /**
+   * What a list shows if its caller picks members, or asks only for what his team does: the column with the member, or a
+   * condition. Who may see the records at all does not depend on it. The default is `member`.
+   */
+  narrowed?: Name<T> | ((context: Context) => SQL | undefined)
   /** The column with the member to whom the record belongs. Callers then see only the records of members whom they may see. */
   member?: Name<T>
   /** Further records that the caller reads, although they belong to members whom he does not lead. */

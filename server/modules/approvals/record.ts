@@ -3,7 +3,7 @@ import { appOfPath } from '@contract/apps'
 import { and, asc, eq, getTableColumns, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { kindOf, tables } from '../../core/columns'
-import type { Context } from '../../core/context'
+import type { Caller, Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get, refusalOf, type Endpoint } from '../../core/endpoint'
 import { guardChanges, onRecordEvent, raise } from '../../core/events'
@@ -129,7 +129,7 @@ export const declinedRecords = (context: Context, type: string) =>
 /**
  * The ids of the records of a kind that the caller has to approve, for use in a condition. Programs approve nothing.
  */
-export const recordsToApprove = ({ db, member, api_client }: Context, type: string) =>
+export const recordsToApprove = ({ db, member, api_client }: Caller, type: string) =>
   db
     .select({ id: approvals.approvable_id })
     .from(approvals)
@@ -285,7 +285,7 @@ export const refuseRemoval = async (context: Context, table: PgTable, row: AnyRo
   if (approval) await context.db.delete(approvals).where(eq(approvals.id, approval.id))
 }
 
-guardChanges(async (context, { table, before, after, changes }) => {
+guardChanges(async (context, { table, before, after, changes, sent = {} }) => {
   const type = kindOf(table)
   const kind = approvable.get(type)
   if (!kind) return
@@ -298,8 +298,7 @@ guardChanges(async (context, { table, before, after, changes }) => {
   if (!(await isApproved(after, context))) return
   if (!(await isApproved(before, context))) return refuseOwn(context, type, after.id)
   // Whoever may approve the record and sends it as approved has approved the change.
-  const isConfirmed =
-    Object.keys(withdrawn).some(name => context.body[name]) && (await mayApprove(context, kind, after))
+  const isConfirmed = Object.keys(withdrawn).some(name => sent[name]) && (await mayApprove(context, kind, after))
   if (!isOther || isConfirmed) return
   await context.db
     .update(table)

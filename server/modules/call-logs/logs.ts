@@ -73,9 +73,9 @@ const store = async (context: Context) => {
 }
 
 /** When a customer is created from a log, the log and all other calls to that number are linked to him. */
-onEventOf(customers, async (context, { name, record }) => {
-  if (name !== 'created' || !context.body?.link_call_log_id) return
-  const { id, number } = await logs.row(context, context.body.link_call_log_id, 'update')
+onEventOf(customers, async (context, { name, record, sent }) => {
+  if (name !== 'created' || !sent?.link_call_log_id) return
+  const { id, number } = await logs.row(context, sent.link_call_log_id, 'update')
   await context.db
     .update(callLogs)
     .set({ customer_id: record.id })

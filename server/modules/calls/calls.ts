@@ -7,7 +7,7 @@ import { asList, asObject } from '../../core/query'
 import { invalid } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { ownFieldEndpoints } from '../common/own-fields'
-import { changeableCalls, discussedCalls, visibleCalls } from './access'
+import { callsOfTeam, changeableCalls, discussedByTeam, discussedCalls, visibleCalls } from './access'
 import { awaitsAnswer } from './comments'
 import { callFilters } from './filters'
 import { releaseOrder } from './orders'
@@ -23,6 +23,7 @@ export const callList = resource(callsPath, callRecord, {
   methods: ['list'],
   fields: [],
   scope: visibleCalls,
+  narrowed: callsOfTeam,
   where: callFilters,
 })
 
@@ -86,6 +87,7 @@ export default [
     methods: ['list'],
     fields: [],
     scope: context => and(awaitsAnswer, discussedCalls(context)),
+    narrowed: discussedByTeam,
     where: callFilters,
   }),
   post('modules/common/resources/items/catalogue-views', registerViews, { app: 'crm' }),

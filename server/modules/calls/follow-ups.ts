@@ -8,7 +8,7 @@ import { one, outside, record, type Sent } from '../../core/record'
 import { during, equals } from '../../core/resource'
 import { countRows } from '../../core/totals'
 import { shortCustomer } from '../customers'
-import { recordAccess, withinFilters } from '../team/access'
+import { byAskedMembers, withinFilters } from '../team/access'
 import { shortMember } from '../team/members'
 import { changeableCalls, followUpMember, seeingAllCalls } from './access'
 import { byCompanyName } from './filters'
@@ -75,7 +75,7 @@ const followUpList = (path: string, { where, order, perPage, ...access }: Descri
       const { query, db } = context
       const found = and(
         where(context),
-        recordAccess(context, followUpMember, seeingAllCalls),
+        byAskedMembers(context, followUpMember, seeingAllCalls),
         withinFilters(context, calls),
         byCompanyName(query.title),
         equals(calls.result, query.call_result),

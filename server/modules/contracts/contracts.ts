@@ -134,6 +134,7 @@ export const contractResource = resource(contractsPath, contractRecord, {
     custom: byOwnValues(contractFields, contracts.custom),
   },
   scope: visibleContracts,
+  narrowed: 'member_id',
   rights: { delete: 'crm_delete_contracts' },
   sheet,
   rangedExport: 'GET',

@@ -1,9 +1,8 @@
 import type { AppKey } from '@contract/apps'
 import { and, eq, inArray, isNull, or, sql, type SQL } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
-import type { Context } from '../../core/context'
+import type { Caller, Context } from '../../core/context'
 import { provided } from '../../core/provided'
-import { asIds } from '../../core/query'
 import type { FieldErrors } from '../../core/refusal'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { byChosenMembers, byLedMembers, withinFilters } from '../team/access'
@@ -13,7 +12,7 @@ import { customers } from './tables'
  * The customers whom a member looks after: those of the members he leads, and those without a member. He may be able to
  * read others too.
  */
-export const ownCustomers = (context: Context, purpose: Purpose = 'update') => {
+export const ownCustomers = (context: Caller, purpose: Purpose = 'update') => {
   const led = byLedMembers(context, customers.member_id, keysToSeeAll('common', purpose))
   return and(led && or(isNull(customers.member_id), led), withinFilters(context, customers))
 }
@@ -22,7 +21,7 @@ export const ownCustomers = (context: Context, purpose: Purpose = 'update') => {
 const servingAll: AppKey[] = ['invoices', 'general-finances', 'wsm', 'pos', 'ot', 'afs', 'hd', 'lms', 'hms', 'pbs']
 
 /** The customers whom a member may search for and use in documents. */
-export const pickableCustomers = (context: Context, purpose: Purpose = 'view') => {
+export const pickableCustomers = (context: Caller, purpose: Purpose = 'view') => {
   const { member, tenant } = context
   const worksIn = (app: AppKey) => member?.apps.includes(app) && tenant.apps.includes(app)
   return servingAll.some(worksIn) && !worksIn('crm')
@@ -30,41 +29,36 @@ export const pickableCustomers = (context: Context, purpose: Purpose = 'view') =
     : ownCustomers(context, purpose)
 }
 
-/** If the list names an access type, it shows the member's own customers. Pickers send none. */
-export const listedCustomers = (context: Context, purpose: Purpose = 'view') => {
-  const open = context.query.records_access_type ? ownCustomers : pickableCustomers
-  return and(open(context, purpose), byChosenMembers(context, customers.member_id))
-}
+/** What a list of customers shows of a team or of chosen members. Pickers ask for neither. */
+export const customersOfTeam = (context: Context) =>
+  and(
+    context.query.records_access_type ? ownCustomers(context, 'view') : undefined,
+    byChosenMembers(context, customers.member_id),
+  )
 
 /** Customers of other members for whom this member has been given a task. */
-export const handedCustomers = provided<(context: Context, purpose: Purpose) => SQL>(
+export const handedCustomers = provided<(context: Caller, purpose: Purpose) => SQL>(
   'the customers that are handed to a member',
 )
 
 /** The customers whom a member may open. */
-export const openableCustomers = (context: Context, purpose: Purpose = 'view') => {
+export const openableCustomers = (context: Caller, purpose: Purpose = 'view') => {
   const pickable = pickableCustomers(context, purpose)
   return pickable && or(pickable, and(handedCustomers()(context, purpose), withinFilters(context, customers)))
 }
 
 /** The records of customers whom the caller may open, by their column with the customer. */
-export const ofOpenableCustomers = (context: Context, customer: PgColumn, purpose: Purpose = 'view') => {
+export const ofOpenableCustomers = (context: Caller, customer: PgColumn, purpose: Purpose = 'view') => {
   const openable = openableCustomers(context, purpose)
   return openable && inArray(customer, context.db.select({ id: customers.id }).from(customers).where(openable))
 }
 
 /**
  * The records of customers whom the caller looks after. He reads their whole history, also what others have done with them
- * and sold to them. A list of his team's records has it only if it asks for one customer, and a list of some members never.
+ * and sold to them.
  */
-export const historyOf = ({ query, ...context }: Context, { customer_id }: { customer_id: PgColumn }) => {
-  const isOfMembers =
-    query.records_access_type === 'my_records' ||
-    [query.member_id, query.member_ids, query.team_id, query.team_ids].some(ids => asIds(ids).length)
-  const isOfCustomer = Boolean(query.customer || query.customer_id || query.customer_name)
-  if (isOfMembers || (query.records_access_type && !isOfCustomer)) return sql`false`
-  const all: Context = { ...context, query: {} }
-  const theirs = and(byLedMembers(all, customers.member_id), withinFilters(all, customers)) ?? sql`true`
+export const historyOf = (caller: Caller, { customer_id }: { customer_id: PgColumn }) => {
+  const theirs = and(byLedMembers(caller, customers.member_id), withinFilters(caller, customers)) ?? sql`true`
   return sql`${customer_id} in (select ${customers.id} from ${customers} where ${theirs})`
 }
 

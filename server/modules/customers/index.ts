@@ -4,7 +4,7 @@ import type { Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { listedCustomers, openableCustomers } from './access'
+import { customersOfTeam, openableCustomers, pickableCustomers } from './access'
 import './account'
 import branches from './branches'
 import classes from './classes'
@@ -95,7 +95,8 @@ const changeOwnRecord = async (context: Context) => {
 export const customerList = resource(customersPath, customerRecord, {
   methods: ['list'],
   fields: [],
-  scope: listedCustomers,
+  scope: pickableCustomers,
+  narrowed: customersOfTeam,
   where: customerFilters,
   sheet: customerSheet,
   rangedExport: 'GET',

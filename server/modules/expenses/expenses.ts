@@ -1,8 +1,8 @@
 import { roundMoney } from '@contract/money'
-import { and, desc, inArray, sql } from 'drizzle-orm'
+import { desc, inArray, sql } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { kindOf } from '../../core/columns'
-import type { Context } from '../../core/context'
+import type { Caller, Context } from '../../core/context'
 import { one, only, record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
@@ -20,7 +20,6 @@ import { notifyMembers } from '../common/notify'
 import { faultOfCustomer, shortCustomer } from '../customers'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortSupplier } from '../suppliers'
-import { byChosenMembers } from '../team/access'
 import { shortMember } from '../team/members'
 import { categoryRecord } from './categories'
 import { cashExpenses as expenses, type CashExpenseRow } from './tables'
@@ -59,9 +58,9 @@ const faultOfFiling = async (
 }
 
 /** Administrators can change all expenses. Somebody who has to approve one can read it. */
-const visible = (context: Context, purpose: Purpose) => {
-  const open = purpose === 'view' ? inArray(expenses.id, recordsToApprove(context, type)) : sql`false`
-  return and(context.can('admin') ? undefined : open, byChosenMembers(context, expenses.member_id))
+const visible = (caller: Caller, purpose: Purpose) => {
+  if (caller.can('admin')) return undefined
+  return purpose === 'view' ? inArray(expenses.id, recordsToApprove(caller, type)) : sql`false`
 }
 
 askForApproval(type, (context, id, whom) =>
@@ -91,6 +90,7 @@ export default resource(expensesPath, expenseRecord, {
     'notes',
   ],
   scope: visible,
+  narrowed: 'member_id',
   hasReaders: true,
   rights: { view: 'admin', create: 'common_expenses_create', update: 'admin', delete: 'admin' },
   order: [desc(expenses.date), desc(expenses.id)],

@@ -8,7 +8,6 @@ import { faultsOfNegatives, type FieldErrors } from '../../core/refusal'
 import { enteredBy, equals, matches, resource } from '../../core/resource'
 import { checkPlace, countryField, stateField } from '../central/places'
 import { contactLines } from '../customers'
-import { byChosenMembers } from '../team/access'
 import { hotelContacts, hotels, roomRates, stays, type HotelRow } from './tables'
 
 export const path = 'modules/hms'
@@ -46,9 +45,6 @@ export const faultsOfHotel = async (context: Context, hotel: Partial<HotelRow>):
   }
 }
 
-/** Every member of this app can see and change everything. The member who entered a record matters only for filters. */
-export const filteredByMaker = (column: PgColumn) => (context: Context) => byChosenMembers(context, column)
-
 export const hotelResource = resource(hotelsPath, hotelRecord, {
   carriers: carriers.hotels,
   fields: [
@@ -81,7 +77,7 @@ export const hotelResource = resource(hotelsPath, hotelRecord, {
     },
     stars_no: stars => equals(hotels.stars, stars),
   },
-  scope: filteredByMaker(hotels.member_id),
+  narrowed: 'member_id',
   complete: enteredBy('member_id'),
   check: (context, values, before) => faultsOfHotel(context, { ...before, ...values }),
 })

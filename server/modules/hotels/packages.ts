@@ -18,7 +18,7 @@ import { ownsOrder, standingOrders } from '../sales'
 import { salesOrders } from '../sales/tables'
 import { agreeOn, beyondOrder } from './charged'
 import { refuseFull, staysOf } from './free'
-import { filteredByMaker, path, shortHotel } from './hotels'
+import { path, shortHotel } from './hotels'
 import { stayRecord } from './stay-record'
 import { packages, stays, trips, type PackageRow, type StayRow, type TripRow } from './tables'
 import { texts } from './texts'
@@ -192,7 +192,7 @@ export const packageResource = resource(packagesPath, packageRecord, {
     reservation: part => (asPart(part) ? eq(packages[asPart(part)!], true) : undefined),
     status: (status, context) => (asText(status) ? hasStatus(context, status) : undefined),
   },
-  scope: filteredByMaker(packages.member_id),
+  narrowed: 'member_id',
   complete,
   async check(context, values, before) {
     const errors: FieldErrors = {

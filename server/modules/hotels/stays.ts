@@ -10,7 +10,7 @@ import { differ, during, enteredBy, equals, resource, type ResourceOptions } fro
 import { filled } from '../../core/texts'
 import { defineApproval } from '../approvals/record'
 import { mostNights, refuseFull } from './free'
-import { filteredByMaker, hotelsPath, ofHotel, pathHotel } from './hotels'
+import { hotelsPath, ofHotel, pathHotel } from './hotels'
 import { renewPackage } from './packages'
 import { ratesFor, roomOfHotel, overlapping } from './rates'
 import { stayRecord } from './stay-record'
@@ -166,10 +166,8 @@ const everyStay = resource(`${staysPath}/global`, stayRecord, {
       return chosen && exists(db.select({ id: rooms.id }).from(rooms).where(own))
     },
   },
-  async scope(context) {
-    const all = context.params.hotel_id === 'all' ? undefined : await ofHotel(stays.hotel_id)(context)
-    return and(all, filteredByMaker(stays.member_id)(context))
-  },
+  scope: context => (context.params.hotel_id === 'all' ? undefined : ofHotel(stays.hotel_id)(context)),
+  narrowed: 'member_id',
   order: [desc(stays.id)],
 })
 

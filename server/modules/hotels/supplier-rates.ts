@@ -2,7 +2,7 @@ import { carriers } from '@contract/carriers'
 import { one, record, type RecordFrom } from '../../core/record'
 import { faultsOfNegatives } from '../../core/refusal'
 import { enteredBy, resource } from '../../core/resource'
-import { filteredByMaker, path, shortHotel } from './hotels'
+import { path, shortHotel } from './hotels'
 import { supplierRates } from './tables'
 
 const rateRecord = record(supplierRates, { hotel: one('hotel_id', () => shortHotel) })
@@ -12,7 +12,7 @@ export default resource(`${path}/rates`, rateRecord, {
   fields: ['hotel_id', 'supplier_name', 'contact_name', 'contact_phone', 'amount', 'from', 'to', 'meal_plan', 'notes'],
   search: ['supplier_name', 'contact_name'],
   carriers: carriers.hotels,
-  scope: filteredByMaker(supplierRates.member_id),
+  narrowed: 'member_id',
   complete: enteredBy('member_id'),
   check: (_context, values, before) => {
     const { hotel_id, from, to } = { ...before, ...values }

@@ -4,7 +4,6 @@ import { sumOf, valueCasts } from '@contract/values'
 import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { guardChanges } from '../../core/events'
-import { asNumber } from '../../core/query'
 import { invalid, namedIn, Refusal, type FieldErrors } from '../../core/refusal'
 import { visibleRecord } from '../../core/visible-record'
 import { holdBooks } from '../books'
@@ -107,21 +106,21 @@ const recipient: Step = async (context, invoice, before) => {
   return { to_name: to_name ?? customer.name }
 }
 
-const rate: Step = async (context, invoice, before) => {
-  const { currency, reference_id, invoice_date } = invoice
-  if (!isReturn(invoice.type) || !reference_id) {
-    const given = asNumber(context.body.currency_rate)
-    return { reference_id: null, currency_rate: await documentRate(context, currency, given, before, invoice_date) }
+const rate =
+  (typed: number | undefined): Step =>
+  async (context, invoice, before) => {
+    const { currency, reference_id, invoice_date } = invoice
+    if (!isReturn(invoice.type) || !reference_id)
+      return { reference_id: null, currency_rate: await documentRate(context, currency, typed, before, invoice_date) }
+    if (reference_id !== before?.reference_id)
+      await namedIn('reference_id', visibleRecord(context, modelClass.invoice, reference_id, { toChange: true }))
+    const sale = (await findInvoice(context, reference_id))!
+    if (sale.type !== 'invoices' || !isPublished(sale))
+      throw invalid({ reference_id: texts.unfit_reference }, texts.unfit_reference)
+    for (const field of ['customer_id', 'currency'] as const)
+      if (sale[field] !== invoice[field]) throw invalid({ [field]: texts.as_invoice }, texts.as_invoice)
+    return { currency_rate: sale.currency_rate }
   }
-  if (reference_id !== before?.reference_id)
-    await namedIn('reference_id', visibleRecord(context, modelClass.invoice, reference_id, { toChange: true }))
-  const sale = (await findInvoice(context, reference_id))!
-  if (sale.type !== 'invoices' || !isPublished(sale))
-    throw invalid({ reference_id: texts.unfit_reference }, texts.unfit_reference)
-  for (const field of ['customer_id', 'currency'] as const)
-    if (sale[field] !== invoice[field]) throw invalid({ [field]: texts.as_invoice }, texts.as_invoice)
-  return { currency_rate: sale.currency_rate }
-}
 
 /** The caller can choose only a member whose invoices he may also change later. */
 const seller: Step = async (context, { member_id, sales_order_id }, before) => {
@@ -191,18 +190,19 @@ export const checkInvoice = async (
   return errors
 }
 
-/** Completes the values that a request sends for a document, and works out its prices. */
+/** Completes the values that a request sends for a document, and works out its prices. `typedRate` is its exchange rate, if it sends one. */
 export const completeInvoice = async (
   context: Context,
   values: Partial<InvoiceRow>,
   before: InvoiceRow | undefined,
   { items }: { items: InvoiceLine[] },
+  typedRate?: number,
 ) => {
   if (before?.is_canceled) throw new Refusal(409, texts.frozen)
   if (before && (values.type ?? before.type) !== before.type) throw invalid({ type: 'wrong' })
   await holdBooks(context)
   const invoice = () => ({ ...before, ...values }) as InvoiceRow
-  for (const step of [origin, recipient, rate, seller])
+  for (const step of [origin, recipient, rate(typedRate), seller])
     Object.assign(values, await step(context, invoice(), before, items))
   for (const field of entered)
     values[field] = valueCasts.number(invoice()[field], field === 'total_discount_value' ? 10 : 4)

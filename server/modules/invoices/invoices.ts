@@ -23,7 +23,7 @@ import { attachFiles } from '../files/record'
 import { settingValue } from '../settings/values'
 import { moveWhatIsOpen } from '../stock'
 import { mustWorkIn } from '../warehouses'
-import { openInvoices } from './access'
+import { invoicesOfTeam, openInvoices } from './access'
 import { checkInvoice, completeInvoice } from './check'
 import { isPublished, leftToReturn } from './documents'
 import { followInvoice } from './follow'
@@ -118,6 +118,7 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
   ],
   lines: { items: invoiceLines },
   scope: openInvoices,
+  narrowed: invoicesOfTeam,
   search: ['display_id', 'to_name', 'po'],
   filters: [
     'type',
@@ -140,7 +141,8 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
   },
   sheet: invoiceSheet,
   rangedExport: 'GET',
-  complete: completeInvoice,
+  complete: (context, values, before, lines) =>
+    completeInvoice(context, values, before, lines, asNumber(context.body.currency_rate)),
   check: checkInvoice,
   async saved(context, invoice, body, before) {
     const owner = { type: invoices, id: invoice.id }

@@ -172,7 +172,7 @@ const askedRange = ({ idFrom, idTo }: Context['body']) => {
  */
 export const chosenLeads = async (context: Context, touchable?: SQL) => {
   const { body, db } = context
-  const allowed = and(await leadResource.listed({ ...context, query: {} }, 'update'), touchable)
+  const allowed = and(await leadResource.visible(context, 'update'), touchable)
   const held = (chosen?: SQL) => db.select().from(leads).where(and(chosen, allowed)).orderBy(leads.id).for('update')
   if (body.ids === undefined) {
     const rows = await held(and(askedRange(body), isNull(leads.customer_id)))

@@ -21,6 +21,7 @@ const endpoints = [
     methods: ['list'],
     fields: [],
     scope: context => ofSeenMembers(context, memberLocationRecords.member_id),
+    narrowed: 'member_id',
     where: { date_range: (value, context) => during(memberLocationRecords.created_at, value, context) },
     // A phone sends a position every five minutes, so a page covers one day.
     perPage: 300,

@@ -1,15 +1,15 @@
 import { liveLocationChannelName, privateChannel } from '@contract/realtime'
 import type { PgColumn } from 'drizzle-orm/pg-core'
-import type { Context } from '../../core/context'
+import type { Caller, Context } from '../../core/context'
 import { refusalOf } from '../../core/endpoint'
 import { readPosition } from '../../core/places'
 import type { ChannelPart } from '../../core/realtime'
-import { recordAccess } from '../team/access'
+import { byLedMembers } from '../team/access'
 import { members } from '../team/tables'
 
 /** A member's position is visible only to those who lead him and those who may read everybody's reports. */
-export const ofSeenMembers = (context: Context, column: PgColumn) =>
-  recordAccess(context, column, ['crm_view_others_reports'])
+export const ofSeenMembers = (context: Caller, column: PgColumn) =>
+  byLedMembers(context, column, ['crm_view_others_reports'])
 
 /** What a member's phone sends to the others while he moves. */
 export interface LiveLocationMessage {

@@ -17,7 +17,7 @@ import { visibleRecord } from '../../core/visible-record'
 import { tenantAddress } from '../../settings'
 import { countVisit } from '../auth/attempts'
 import { visitorsNumber } from '../customers'
-import { recordAccess } from '../team/access'
+import { byAskedMembers } from '../team/access'
 import { askedAppointments, availabilitiesOf, bookAppointment, obstacleAt } from '../team/appointments'
 import { handsOverRecords } from '../team/handover'
 import { shortMember } from '../team/members'
@@ -62,7 +62,11 @@ const offer = async (context: Context) => {
 
 const booked = async (context: Context) => {
   const ofCustomer = eq(meetings.customer_id, await askedCustomer(context))
-  const seen = and(ofCustomer, isNotNull(meetings.starts_at), recordAccess(context, meetings.member_id, keysToSeeAll()))
+  const seen = and(
+    ofCustomer,
+    isNotNull(meetings.starts_at),
+    byAskedMembers(context, meetings.member_id, keysToSeeAll()),
+  )
   return { data: await meetingRecord.select(context, seen, [desc(meetings.starts_at)]) }
 }
 

@@ -4,7 +4,7 @@ import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import { done, paged, paging } from '../../core/answers'
 import { among } from '../../core/columns'
-import type { Context } from '../../core/context'
+import type { Caller, Context } from '../../core/context'
 import { jsonRowsOf } from '../../core/database'
 import { today } from '../../core/dates'
 import { get, put } from '../../core/endpoint'
@@ -18,7 +18,7 @@ import { defineApproval } from '../approvals/record'
 import { ownCustomers } from '../customers'
 import { customers } from '../customers/tables'
 import { settingValue } from '../settings/values'
-import { byChosenMembers, recordAccess, withinFilters } from '../team/access'
+import { byAskedMembers, byChosenMembers, byLedMembers, withinFilters } from '../team/access'
 import { memberName } from '../team/member-name'
 import { visitingMember } from './facts'
 import { planRecord, visitedCustomer } from './record'
@@ -27,9 +27,11 @@ import { texts } from './texts'
 
 export const plansPath = 'modules/crm/action-plans'
 
-/** Plans of members whom the caller leads, limited by his query. */
-export const visiblePlans = (context: Context, purpose: Purpose = 'view') =>
-  recordAccess(context, actionPlans.member_id, keysToSeeAll('crm', purpose))
+/** Plans of members whom the caller leads. */
+export const visiblePlans = (caller: Caller, purpose: Purpose = 'view') =>
+  byLedMembers(caller, actionPlans.member_id, keysToSeeAll('crm', purpose))
+
+const askedPlans = (context: Context) => byAskedMembers(context, actionPlans.member_id, keysToSeeAll('crm'))
 
 export const plans = resource(plansPath, planRecord, {
   methods: ['get', 'delete'],
@@ -84,7 +86,7 @@ const customersWithPlans = async (context: Context) => {
     db
       .select({ id: actionPlans.customer_id })
       .from(actionPlans)
-      .where(and(ofMonth, visiblePlans(context))),
+      .where(and(ofMonth, askedPlans(context))),
   )
   const ofAskedMembers = byChosenMembers(context, customers.member_id)
   const lookedAfter = and(ownCustomers(context, 'view'), ofAskedMembers)
@@ -101,7 +103,7 @@ const customersWithPlans = async (context: Context) => {
     .orderBy(plainOf(customers.company_name), asc(customers.id))
     .limit(page.per_page)
     .offset(page.offset)
-  const theirs = and(ofMonth, among(actionPlans.customer_id, idsOf(rows)), visiblePlans({ ...context, query: {} }))
+  const theirs = and(ofMonth, among(actionPlans.customer_id, idsOf(rows)), visiblePlans(context))
   const found = dealt(
     rows,
     (await planRecord.select(context, theirs)).map(plan => [plan.customer_id, plan]),
@@ -138,7 +140,7 @@ const monthlySlots = async (context: Context) => {
       json_build_object('id', ${visitingMember}, 'name', ${memberName(visitingMember)}) as plan_member
     from ${actionPlanSlots} join ${actionPlans} on ${actionPlans.id} = plan_id
       join ${customers} on ${customers.id} = customer_id
-    where ${and(ofMonth, visiblePlans(context), askedCustomers(context))}
+    where ${and(ofMonth, askedPlans(context), askedCustomers(context))}
     order by day, starts_at, ${actionPlanSlots.id}`,
   )
   return { data: Object.fromEntries(groupsOf(visits, ({ day }) => day)) }

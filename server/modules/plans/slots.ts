@@ -108,8 +108,7 @@ const readDetails = (context: Context) => {
 }
 
 /** Plans one or several days, or completes a day that is already planned. Answers the slot of the first day. */
-const store = async (asked: Context) => {
-  const context = { ...asked, query: {} }
+const store = async (context: Context) => {
   const { db, body } = context
   const days = readDays(body.day)
   const details = await readDetails(context)

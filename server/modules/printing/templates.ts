@@ -4,7 +4,7 @@ import type { Context } from '../../core/context'
 import type { RecordType } from '../../core/record'
 import { during, enteredBy, matches, resource, type ResourceOptions } from '../../core/resource'
 import { attachFiles } from '../files/record'
-import { recordAccess } from '../team/access'
+import { byAskedMembers } from '../team/access'
 
 const images = ['header_image', 'footer_image', 'watermark_image']
 
@@ -24,7 +24,7 @@ export const templateEndpoints = (
   const columns = getTableColumns(table)
 
   /** Limits the list to the templates of some members. For printing, everybody can choose among all templates. */
-  const ofMembers = (_: unknown, context: Context) => recordAccess(context, columns.member_id, keysToSeeAll())
+  const ofMembers = (_: unknown, context: Context) => byAskedMembers(context, columns.member_id, keysToSeeAll())
 
   return resource(path, type, {
     fields: ['name', 'content', ...further],

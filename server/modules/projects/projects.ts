@@ -89,6 +89,6 @@ type OfProject = { project_id?: number | null }
 /** For the `check` of a record: a newly chosen project must be one that the caller can see. */
 export const faultOfProject = async (context: Context, { project_id }: OfProject, before?: OfProject) => {
   if (!project_id || project_id === before?.project_id) return {}
-  const seen = and(eq(projects.id, project_id), await projectResource.listed({ ...context, query: {} }))
+  const seen = and(eq(projects.id, project_id), await projectResource.visible(context))
   return ((await context.db.$count(projects, seen)) ? {} : { project_id: 'missing_record' }) as FieldErrors
 }

@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { and, eq, inArray, or } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
-import type { Context } from '../../core/context'
+import type { Caller, Context } from '../../core/context'
 import type { Access } from '../../core/endpoint'
 import { recordsToApprove } from '../approvals/record'
 import { historyOf } from '../customers'
@@ -14,32 +14,33 @@ export const eitherApp = { app: ['crm', 'quotations'] } satisfies Access
 
 /**
  * Quotations of members whom the caller leads, and those that he has written or takes part in. Those that he has to approve
- * and those for customers whom he looks after he can read.
+ * he can read.
  */
-const concerning = (context: Context, purpose: Purpose) => {
-  const own = context.member!.id
-  const led = byLedMembers(context, quotations.member_id, keysToSeeAll('crm', purpose))
-  const joined = context.db
+const handledQuotations = (caller: Caller, purpose: Purpose) => {
+  const own = caller.member!.id
+  const led = byLedMembers(caller, quotations.member_id, keysToSeeAll('crm', purpose))
+  const joined = caller.db
     .select({ id: quotationParticipants.quotation_id })
     .from(quotationParticipants)
     .where(eq(quotationParticipants.member_id, own))
-  const read =
-    purpose === 'view'
-      ? or(
-          inArray(quotations.id, recordsToApprove(context, modelClass.customerQuotation)),
-          historyOf(context, quotations),
-        )
-      : undefined
+  const asked = recordsToApprove(caller, modelClass.customerQuotation)
+  const read = purpose === 'view' ? inArray(quotations.id, asked) : undefined
   return led && or(led, eq(quotations.author_id, own), inArray(quotations.id, joined), read)
 }
 
-/** The same, limited to the members in the query. */
-export const visibleQuotations = (context: Context, purpose: Purpose = 'view') =>
-  and(concerning(context, purpose), byChosenMembers(context, quotations.member_id))
+/** Whoever looks after a customer can read all his quotations, too. */
+export const visibleQuotations = (caller: Caller, purpose: Purpose = 'view') => {
+  const handled = handledQuotations(caller, purpose)
+  return purpose === 'view' ? handled && or(handled, historyOf(caller, quotations)) : handled
+}
+
+/** What a list of quotations shows of a team or of chosen members. */
+export const quotationsOfTeam = (context: Context) =>
+  and(handledQuotations(context, 'view'), byChosenMembers(context, quotations.member_id))
 
 /** Somebody who is named in a comment can read the quotation and answer. */
-export const discussedQuotations = (context: Context, purpose: Purpose = 'view') => {
-  const visible = concerning(context, purpose)
+export const discussedQuotations = (context: Caller, purpose: Purpose = 'view') => {
+  const visible = visibleQuotations(context, purpose)
   if (purpose !== 'view') return visible
   const threads = context.db
     .select({ id: memberComments.commentable_id })

@@ -23,7 +23,7 @@ import { attachFiles } from '../files/record'
 import { withDrawnSignature } from '../files/signature'
 import { faultOfProject } from '../projects'
 import { members } from '../team/tables'
-import { discussedQuotations, eitherApp, visibleQuotations } from './access'
+import { discussedQuotations, eitherApp, quotationsOfTeam, visibleQuotations } from './access'
 import { quotationFilters } from './filters'
 import { faultsOfLines, priceQuotation, quotationLines } from './lines'
 import { quotationRecord } from './record'
@@ -69,7 +69,7 @@ const checkLinks = async (context: Context, { call_id, template_id }: Values, be
   const { db } = context
   const errors: FieldErrors = {}
   if (call_id && call_id !== before?.call_id) {
-    const seen = and(eq(calls.id, call_id), visibleCalls({ ...context, query: {} }))
+    const seen = and(eq(calls.id, call_id), visibleCalls(context))
     if (!(await db.$count(calls, seen))) errors.call_id = 'missing_record'
   }
   if (template_id && !(await db.$count(invoiceTemplates, eq(invoiceTemplates.id, template_id))))
@@ -178,6 +178,7 @@ export default [
     methods: ['list'],
     fields: [],
     scope: visibleQuotations,
+    narrowed: quotationsOfTeam,
     hasReaders: true,
     filters: ['id', 'customer_id', 'project_id', 'call_id', 'stage', 'status', 'tag'],
     where: quotationFilters,

@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { and, inArray, isNotNull, notInArray, or, sql } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
-import type { Context } from '../../core/context'
+import type { Caller, Context } from '../../core/context'
 import { equals } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
 import { recordsToApprove } from '../approvals/record'
@@ -11,19 +11,23 @@ import { activeMembers, byChosenMembers, byLedMembers } from '../team/access'
 import { members } from '../team/tables'
 import { salesOrders, type OrderRow } from './tables'
 
-/**
- * Members can see an order if they may see its member's records. Those who have to approve it, and those who look after its
- * customer, can only read it.
- */
-export const visibleOrders = (context: Context, purpose: Purpose = 'view') => {
-  const asked = recordsToApprove(context, modelClass.salesOrder)
+/** The orders of members whose records the caller may see. Those that he has to approve he can only read. */
+const handledOrders = (caller: Caller, purpose: Purpose) => {
   const keys = [...keysToSeeAll('common', purpose), 'common_sales_orders_create_all']
-  const allowed = byLedMembers(context, salesOrders.member_id, keys)
-  const wanted = byChosenMembers(context, salesOrders.member_id)
-  const read =
-    purpose === 'view' && allowed && or(allowed, inArray(salesOrders.id, asked), historyOf(context, salesOrders))
-  return and(read || allowed, wanted)
+  const led = byLedMembers(caller, salesOrders.member_id, keys)
+  const asked = recordsToApprove(caller, modelClass.salesOrder)
+  return purpose === 'view' ? led && or(led, inArray(salesOrders.id, asked)) : led
 }
+
+/** Whoever looks after a customer can read all his orders, too. */
+export const visibleOrders = (caller: Caller, purpose: Purpose = 'view') => {
+  const handled = handledOrders(caller, purpose)
+  return purpose === 'view' ? handled && or(handled, historyOf(caller, salesOrders)) : handled
+}
+
+/** What a list of orders shows of a team or of chosen members. */
+export const ordersOfTeam = (context: Context) =>
+  and(handledOrders(context, 'view'), byChosenMembers(context, salesOrders.member_id))
 
 /** What somebody has sold who has left since is collected by whoever looks after the customer. */
 export const leftToCollect = (context: Context) => {
@@ -42,7 +46,7 @@ export const leftToCollect = (context: Context) => {
  */
 export const ordersForCallOf = (context: Context, member: unknown) => {
   const changeable = context.can('common_sales_orders_update')
-    ? (visibleOrders({ ...context, query: {} }, 'update') ?? sql`true`)
+    ? (visibleOrders(context, 'update') ?? sql`true`)
     : undefined
   return or(isNotNull(salesOrders.call_id), equals(salesOrders.member_id, member), changeable)
 }

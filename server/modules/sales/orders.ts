@@ -21,7 +21,7 @@ import { byCustomerPhone, faultOfCustomer } from '../customers'
 import { attachFiles } from '../files/record'
 import { syncPayable } from '../payments'
 import { keptOf, movedFor } from '../stock'
-import { ordersForCallOf, visibleOrders } from './access'
+import { ordersForCallOf, ordersOfTeam, visibleOrders } from './access'
 import './agreed'
 import { followPaymentType } from './cash'
 import { nextOrderNumber, orderReference } from './documents'
@@ -202,6 +202,7 @@ export default [
     },
     order: [desc(salesOrders.created_at), desc(salesOrders.id)],
     scope: visibleOrders,
+    narrowed: ordersOfTeam,
     hasReaders: true,
     everyBranch: true,
     rights: {

@@ -2,7 +2,7 @@ import type { PermissionKey } from '@contract/apps'
 import { splitMoney } from '@contract/money'
 import { invoicePeriodMonths } from '@contract/sales-orders'
 import { sumOf } from '@contract/values'
-import { eq, getTableColumns, inArray, ne } from 'drizzle-orm'
+import { eq, getTableColumns, inArray, ne, type SQL } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asDay, dayAfter, noonOf, today } from '../../core/dates'
 import { asObject } from '../../core/query'
@@ -15,7 +15,7 @@ import { customers } from '../customers/tables'
 import { refusedLinks } from '../items'
 import { saveInstallment } from '../payments'
 import { scheduledPayments } from '../payments/tables'
-import { visibleOrder, visibleOrders } from './access'
+import { ordersOfTeam, visibleOrder, visibleOrders } from './access'
 import { findOrder, nextOrderNumber, orderReference, tieOrder } from './documents'
 import { orderLines, priceOrder } from './lines'
 import { returnedOrders } from './paid-up'
@@ -158,14 +158,14 @@ const takenIn = async (context: Context, id: number, term?: Pick<SubscriptionRow
 
 const change: PermissionKey[] = ['common_sales_orders_create', 'common_sales_orders_update']
 
+const ofOrders = ({ db }: Context, where: SQL | undefined) =>
+  inArray(salesSubscriptions.order_id, db.select({ id: salesOrders.id }).from(salesOrders).where(where))
+
 const subscriptionResource = resource('modules/common/sales/subscriptions', subscriptionRecord, {
   fields: ['starts_at', 'ends_at', 'invoice_period'],
   filters: ['order_id', 'invoice_period'],
-  scope: (context, purpose) =>
-    inArray(
-      salesSubscriptions.order_id,
-      context.db.select({ id: salesOrders.id }).from(salesOrders).where(visibleOrders(context, purpose)),
-    ),
+  scope: (context, purpose) => ofOrders(context, visibleOrders(context, purpose)),
+  narrowed: context => ofOrders(context, ordersOfTeam(context)),
   rights: { view: 'common_sales_orders_view', create: change, update: change, delete: change },
   complete: async (context, values, before) => {
     if (before) return

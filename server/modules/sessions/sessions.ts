@@ -75,7 +75,7 @@ const check: Options['check'] = async (context, values, before, { items: rows })
 }
 
 const ofVisiblePlans = async (context: Context, purpose: Purpose) => {
-  const visible = await planResource.listed({ ...context, query: {} }, purpose)
+  const visible = await planResource.visible(context, purpose)
   return (
     visible &&
     inArray(planSessions.plan_id, context.db.select({ id: sessionPlans.id }).from(sessionPlans).where(visible))

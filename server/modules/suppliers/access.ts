@@ -3,7 +3,7 @@ import { and, eq, isNull, or } from 'drizzle-orm'
 import { keysToSeeAll, type Purpose } from '../../core/access'
 import type { Context } from '../../core/context'
 import { refusalOf } from '../../core/endpoint'
-import { byChosenMembers, byLedMembers } from '../team/access'
+import { byLedMembers } from '../team/access'
 import { suppliers } from './tables'
 
 /** Members of these apps work with all suppliers, whoever has entered them. */
@@ -14,18 +14,17 @@ const dealsWithAll = (context: Context) =>
 
 /** Other members see the suppliers of members whom they lead, and those without a member. */
 export const visibleSuppliers = (context: Context, purpose: Purpose = 'view') => {
-  const chosenMembers = byChosenMembers(context, suppliers.member_id)
   const led = dealsWithAll(context)
     ? undefined
     : byLedMembers(context, suppliers.member_id, keysToSeeAll('common', purpose))
-  return and(led && or(led, isNull(suppliers.member_id)), chosenMembers)
+  return led && or(led, isNull(suppliers.member_id))
 }
 
-/** Finds a supplier whom the caller may choose. The filters of his query do not matter. */
+/** Finds a supplier whom the caller may choose. */
 export const findVisibleSupplier = async (context: Context, id: number) =>
   (
     await context.db
       .select()
       .from(suppliers)
-      .where(and(eq(suppliers.id, id), visibleSuppliers({ ...context, query: {} })))
+      .where(and(eq(suppliers.id, id), visibleSuppliers(context)))
   ).at(0)

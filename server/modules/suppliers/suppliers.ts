@@ -31,6 +31,7 @@ export const supplierResource = resource(suppliersPath, supplierRecord, {
     date_range: (range, context) => during(suppliers.created_at, range, context),
   },
   scope: visibleSuppliers,
+  narrowed: 'member_id',
   // Everybody keeps the suppliers whom he has entered. Those of others have bank accounts that he could exchange.
   rights: {
     update: { all: [...carriers.suppliers.can] },

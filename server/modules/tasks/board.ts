@@ -22,7 +22,7 @@ const shownTasks = (context: Context) =>
 const shownGroups = async (context: Context, project_id: number) => {
   const { archived } = context.query
   const active = !archived || archived === '0' ? eq(groups.archived, false) : undefined
-  return and(await groupResource.listed({ ...context, query: {} }), inProject(project_id), active)
+  return and(await groupResource.visible(context), inProject(project_id), active)
 }
 
 /** The first tasks of each group, read with a single query. */

@@ -106,7 +106,7 @@ const recent = async (context: Context) => {
     .select({ id: projects.id, name: projects.name })
     .from(projects)
     .leftJoin(worked, eq(worked.project_id, projects.id))
-    .where(and(await projectResource.listed({ ...context, query: {} }), eq(projects.archived, false)))
+    .where(and(await projectResource.visible(context), eq(projects.archived, false)))
     .orderBy(sql`${worked.latest} desc nulls last`, desc(projects.id))
     .limit(mostRecent)
   const [tasks_count, groups_count] = [
@@ -123,7 +123,7 @@ const recent = async (context: Context) => {
 /** The members who can get tasks of this project. A caller who can see a task but not its project gets none. */
 const people = async (context: Context) => {
   const { db, params, query } = context
-  const seen = await projectResource.listed({ ...context, query: {} })
+  const seen = await projectResource.visible(context)
   const ofProject = eq(projects.id, asId(params.project_id) ?? 0)
   if (!(await db.$count(projects, and(ofProject, seen)))) return { data: [] }
   const found = and(await assignable(context, Number(params.project_id)), searchMembers(query.search, context))

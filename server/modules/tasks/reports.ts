@@ -5,7 +5,7 @@ import { among, kindOf } from '../../core/columns'
 import { linked, one, only, record } from '../../core/record'
 import type { Context } from '../../core/context'
 import { figures, report, type ReportScope } from '../../core/report'
-import { recordAccess } from '../team/access'
+import { byAskedMembers } from '../team/access'
 import { memberName } from '../team/member-name'
 import { shortMember } from '../team/members'
 import { members as people } from '../team/tables'
@@ -20,7 +20,7 @@ const can = 'tm_view_reports'
 const everything = sql`true`
 
 /** The requested members about whom the caller may read reports. Undefined if that is everybody. */
-const told = ({ context }: ReportScope, column: PgColumn) => recordAccess(context, column, keysToSeeAll(app))
+const told = ({ context }: ReportScope, column: PgColumn) => byAskedMembers(context, column, keysToSeeAll(app))
 
 /** The tasks of a member are those that are assigned to him. */
 const ofMembers = (scope: ReportScope) => {

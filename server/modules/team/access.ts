@@ -2,7 +2,7 @@ import { and, eq, getTableColumns, inArray, isNull, sql, type SQL } from 'drizzl
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { keysToSeeAll } from '../../core/access'
 import { tables } from '../../core/columns'
-import type { Context } from '../../core/context'
+import type { Caller, Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import { filterables } from '../common/tables'
 import { memberFilters, members, type TeamView } from './tables'
@@ -44,19 +44,18 @@ const ofTeams = (teams: number[]) => sql`(
   select member_id from team_members join chosen on chosen.id = team_id)`
 
 /**
- * The records of members whom the caller leads, whatever filters he uses. With one of the `keys`, everybody's records.
- * Pass the rights of `keysToSeeAll` only for reading, never for changing.
+ * The records of members whom the caller leads. With one of the `keys`, everybody's records. Pass the rights of
+ * `keysToSeeAll` only for reading, never for changing.
  */
-export const byLedMembers = (context: Context, column: PgColumn | SQL, keys: string[] = []): SQL | undefined => {
-  const { member, can } = context
+export const byLedMembers = ({ member, can }: Caller, column: PgColumn | SQL, keys: string[] = []): SQL | undefined => {
   if (!member) return sql`false`
   return member.is_owner || can(...keys) ? undefined : sql`${column} in ${led(member.id)}`
 }
 
 /** Whether the caller may read everybody's records in any app. */
-export const seesEveryone = ({ member, can }: Context) => !!member && can(...keysToSeeAll())
+export const seesEveryone = ({ member, can }: Caller) => !!member && can(...keysToSeeAll())
 
-/** The records of the members and teams in the query, whether the caller leads them or not. */
+/** What a list leaves when its caller picks members or teams. This is a filter: it gives nobody the right to see anything. */
 export const byChosenMembers = ({ member, query }: Context, column: PgColumn | SQL): SQL | undefined => {
   if (!member) return sql`false`
   if (query.records_access_type === 'my_records') return sql`${column} = ${member.id}`
@@ -68,14 +67,26 @@ export const byChosenMembers = ({ member, query }: Context, column: PgColumn | S
   )
 }
 
-/** The members whose records the caller may see. All lists and reports use this rule. */
-export const recordAccess = (context: Context, column: PgColumn | SQL, keys?: string[]) =>
+/** What lists and reports of members' records show: those that the caller may see, and of these the ones that he has asked for. */
+export const byAskedMembers = (context: Context, column: PgColumn | SQL, keys?: string[]) =>
   context.query.records_access_type === 'my_records'
     ? byChosenMembers(context, column)
     : and(byLedMembers(context, column, keys), byChosenMembers(context, column))
 
+/**
+ * Whether a list is to show only what his team does, and not what its caller reads besides, such as the history of his
+ * customers. A list of one customer has both, a list of some members never.
+ */
+export const asksForTeam = ({ query }: Context) => {
+  const isOfMembers =
+    query.records_access_type === 'my_records' ||
+    [query.member_id, query.member_ids, query.team_id, query.team_ids].some(ids => asIds(ids).length)
+  const isOfCustomer = Boolean(query.customer || query.customer_id || query.customer_name)
+  return isOfMembers || Boolean(query.records_access_type && !isOfCustomer)
+}
+
 /** A member with data filters sees records that are linked to one of his filters, and records without any filter. */
-export const withinFilters = ({ member, api_client }: Context, table: PgTable) => {
+export const withinFilters = ({ member, api_client }: Caller, table: PgTable) => {
   const model = tables.get(table)?.model
   if (!model || !member || member.is_owner || api_client) return undefined
   const own = sql`(select filter_id from ${memberFilters} where member_id = ${member.id})`

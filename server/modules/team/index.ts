@@ -1,6 +1,6 @@
 import { visibility } from '../../core/access'
 import { defineApp } from '../../core/app-module'
-import { recordAccess, withinFilters } from './access'
+import { asksForTeam, byAskedMembers, byChosenMembers, byLedMembers, withinFilters } from './access'
 import appointments from './appointments'
 import comments from './comments'
 import handover from './handover'
@@ -12,7 +12,7 @@ import staff from './staff'
 import teams from './teams'
 import whatsapp from './whatsapp'
 
-visibility.provide({ recordAccess, withinFilters })
+visibility.provide({ byLedMembers, withinFilters, asksForTeam, byChosenMembers, byAskedMembers })
 
 const endpoints = [
   ...memberImport,

@@ -16,7 +16,7 @@ import { during, equals, refuseChanged, resource } from '../../core/resource'
 import { holdBooks } from '../books'
 import { cancelStock, moveStock, type StockLine, type StockMove } from '../stock'
 import { stockLines, stockTransactions, warehouses, type Note } from '../stock/tables'
-import { byChosenMembers, byLedMembers } from '../team/access'
+import { byLedMembers } from '../team/access'
 import { base, hasApp, inBranch, mustWorkIn, worksIn } from './access'
 import { tellMembers } from './notices'
 import { isBilled, targetColumns, transactionRecord } from './record'
@@ -36,7 +36,7 @@ const visibleNotes = (context: Context) => {
     context.can('pms_invoices_create') ? eq(notes.type, 'receiving_note') : undefined,
     hasApp(context, 'afs') ? eq(notes.type, 'delivery_note') : undefined,
   )
-  return and(ofTeam && open, byChosenMembers(context, notes.operator_id))
+  return ofTeam && open
 }
 
 const ofWarehouse = (id: unknown, { query }: Context) =>
@@ -57,6 +57,7 @@ const shown = resource(transactionsPath, transactionRecord, {
   methods: ['list', 'get'],
   fields: [],
   scope: visibleNotes,
+  narrowed: 'operator_id',
   filters: ['type', 'state', 'sales_order_id', 'reference_type', 'reference_id'],
   where: {
     search: text => isNumbered(notes, text),

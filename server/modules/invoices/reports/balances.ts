@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { exactSum } from '@contract/values'
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, sql, type SQL } from 'drizzle-orm'
 import { keysToSeeAll } from '../../../core/access'
 import { paged, paging } from '../../../core/answers'
 import { among } from '../../../core/columns'
@@ -16,6 +16,7 @@ import { existingAccount, statementOf, sumsByAccount, totalsOf, type Totals } fr
 import { accounts, journalLines } from '../../books/tables'
 import { ofCustomer } from '../../customers'
 import { customers } from '../../customers/tables'
+import { byLedMembers, withinFilters } from '../../team/access'
 import { amountColumn, forReaders } from './frame'
 
 // These balances come from the journals, so they include opening balances and entries by hand. An account counts for
@@ -112,9 +113,10 @@ export const balances = report('modules/invoices/reports/balances', byAccount, {
 const statement = async (scope: ReportScope, page: Part = paging(scope.context)) => {
   const { context } = scope
   const id = asId(context.params.customer)
-  const passes = (asked: ReportScope) => context.db.$count(customers, and(eq(customers.id, id!), isSeen(asked)))
-  if (!id || !(await passes(reportScope({ ...context, query: {} }, keysToSeeAll('invoices'))))) throw notFound()
-  const account = (await passes(scope)) && (await existingAccount(context, { type: modelClass.customer, id }))
+  const passes = (where?: SQL) => context.db.$count(customers, and(eq(customers.id, id!), where))
+  const led = byLedMembers(context, customers.member_id, keysToSeeAll('invoices'))
+  if (!id || !(await passes(and(led, withinFilters(context, customers))))) throw notFound()
+  const account = (await passes(isSeen(scope))) && (await existingAccount(context, { type: modelClass.customer, id }))
   if (!account) return { startBalance: 0, transactions: paged([], 0, page) }
 
   const counted = scope.branch(journalLines.branch_id)
