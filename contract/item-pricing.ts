@@ -47,3 +47,17 @@ export const repriced = (item: PricedItem, rule: ItemPricingRule, currency: stri
   const next = rule.type === 'multiply' ? start * rule.amount : start + rule.amount
   return { current, next: current ? roundMoney(next, currency) : 0 }
 }
+
+/** The fields that make a line of an order or another document a different one. All its other fields follow from these. */
+export const termsOfLine = [
+  'item_id',
+  'itemizable_id',
+  'name',
+  'description',
+  'quantity',
+  'price',
+  'currency_price',
+  'discount_value',
+  'tax_value',
+  'tax_included',
+]

@@ -5,7 +5,9 @@ import { onRecordEvent } from '../../core/events'
 import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
 import { approveRecord } from '.'
-import { approvalRecord, declinedRecords, nameApprovers, saveApproval, withdrawApprovals } from './record'
+import { nameApprovers, saveApproval } from './approvers'
+import { approvalRecord, declinedRecords } from './record'
+import { withdrawApprovals } from './turns'
 
 const type = modelClass.gfExpense
 const path = 'modules/common/resources/approvals'

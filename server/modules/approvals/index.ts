@@ -9,19 +9,13 @@ import { asId } from '../../core/query'
 import { forbidden, notFound, Refusal } from '../../core/refusal'
 import { settings } from '../settings/tables'
 import { members } from '../team/tables'
+import { refuseOwn } from './agreement'
 import { cycleResource, leaveCycles } from './cycles'
-import {
-  approvalRecord,
-  callEverybody,
-  dueApprovers,
-  entriesOf,
-  moveOn,
-  ofRecord,
-  passOnApprovals,
-  refuseOwn,
-} from './record'
+import './guard'
+import { approvalRecord, entriesOf, ofRecord } from './record'
 import { approvalApprovers, approvals } from './tables'
 import { texts } from './texts'
+import { callEverybody, dueApprovers, moveOn, passOnApprovals } from './turns'
 
 /**
  * The caller approves or declines. If the cycle or the company's settings ask for an order, he can do so only in his

@@ -7,14 +7,10 @@ import { one, only, record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
 import { filled } from '../../core/texts'
-import {
-  approvalOf,
-  askForApproval,
-  defineApproval,
-  readByApprovers,
-  recordsToApprove,
-  saveApproval,
-} from '../approvals/record'
+import { defineApproval } from '../approvals/agreement'
+import { saveApproval } from '../approvals/approvers'
+import { approvalOf, readByApprovers, recordsToApprove } from '../approvals/record'
+import { askForApproval } from '../approvals/turns'
 import { baseCurrency } from '../common/exchange-rates'
 import { notifyMembers } from '../common/notify'
 import { faultOfCustomer, shortCustomer } from '../customers'

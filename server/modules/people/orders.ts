@@ -15,17 +15,17 @@ import { one, outside } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { filled, type Words } from '../../core/texts'
 import { approveRecord } from '../approvals'
+import { defineApproval } from '../approvals/agreement'
+import { nameApprovers } from '../approvals/approvers'
 import {
   approvalOf,
   approvedRecords,
   declinedRecords,
   approverList,
-  askForApproval,
-  defineApproval,
-  nameApprovers,
   ofApproval,
   recordsToApprove,
 } from '../approvals/record'
+import { askForApproval } from '../approvals/turns'
 import { notifyMembers } from '../common/notify'
 import { settings } from '../settings/tables'
 import { settingValue } from '../settings/values'

@@ -1,3 +1,4 @@
+import { termsOfLine } from '@contract/item-pricing'
 import { modelClass } from '@contract/models'
 import { isWaiting, mostQualityFiles, waitingStatuses, type ProdOrderStatus } from '@contract/production'
 import { and, eq, inArray, lte, ne } from 'drizzle-orm'
@@ -11,7 +12,7 @@ import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { during, enteredBy, equals, resource } from '../../core/resource'
 import { insertAll, raiseCreated } from '../../core/rows'
 import { say, type Words } from '../../core/texts'
-import { defineApproval } from '../approvals/record'
+import { defineApproval } from '../approvals/agreement'
 import { holdBooks } from '../books'
 import { attachFiles, faultOfFileCount } from '../files/record'
 import { defineChainedDocument } from '../sales'
@@ -70,6 +71,7 @@ const faultOfRequest = async (context: Context, { id, request_id }: Partial<Prod
 
 defineApproval(orders, {
   agreed: ['title', 'line_id', 'warehouse_id', 'starts_at', 'ends_at', 'items'],
+  ofLines: termsOfLine,
   own: ({ member_id }) => [member_id],
   byRight: {
     isApproved: ({ status }) => status === 'approved',

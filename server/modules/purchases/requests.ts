@@ -1,3 +1,4 @@
+import { termsOfLine } from '@contract/item-pricing'
 import { and, eq, inArray, or, sql } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
@@ -7,14 +8,10 @@ import { faultsOfNegatives } from '../../core/refusal'
 import { during, enteredBy, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
 import { filled } from '../../core/texts'
-import {
-  approvalOf,
-  askForApproval,
-  defineApproval,
-  readByApprovers,
-  recordsToApprove,
-  saveApproval,
-} from '../approvals/record'
+import { defineApproval } from '../approvals/agreement'
+import { saveApproval } from '../approvals/approvers'
+import { approvalOf, readByApprovers, recordsToApprove } from '../approvals/record'
+import { askForApproval } from '../approvals/turns'
 import { notifyMembers } from '../common/notify'
 import { attachedFiles, attachFiles } from '../files/record'
 import { shortItem } from '../items'
@@ -57,7 +54,11 @@ askForApproval(type, (context, id, whom) =>
   }),
 )
 
-defineApproval(requests, { agreed: ['type', 'notes', 'items'], own: ({ member_id }) => [member_id] })
+defineApproval(requests, {
+  agreed: ['type', 'notes', 'items'],
+  ofLines: termsOfLine,
+  own: ({ member_id }) => [member_id],
+})
 
 export default resource(`${base}/requests`, requestRecord, {
   fields: ['type', 'notes'],

@@ -1,3 +1,4 @@
+import { termsOfLine } from '@contract/item-pricing'
 import { costAtRate } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { mayMoveToStage, quotationStages, statusesAfterAcceptance } from '@contract/quotations'
@@ -12,7 +13,9 @@ import { tie } from '../../core/record'
 import { faultsOfNegatives, forbidden, invalid, type FieldErrors } from '../../core/refusal'
 import { enteredBy, resource, type ResourceOptions } from '../../core/resource'
 import { updateRow } from '../../core/rows'
-import { defineApproval, readByApprovers, saveApproval } from '../approvals/record'
+import { defineApproval } from '../approvals/agreement'
+import { saveApproval } from '../approvals/approvers'
+import { readByApprovers } from '../approvals/record'
 import { visibleCalls } from '../calls'
 import { calls } from '../calls/tables'
 import { invoiceTemplates } from '../central/tables'
@@ -128,6 +131,7 @@ const offered = [
 ]
 defineApproval(quotations, {
   agreed: offered,
+  ofLines: termsOfLine,
   own: ({ member_id, author_id }) => [member_id, author_id],
   isClosed: ({ stage }, context) => stage === 'approve' && !mayMoveToStage(stage, 'pricing', moverOf(context)),
 })

@@ -1,14 +1,17 @@
+import { termsOfLine } from '@contract/item-pricing'
 import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onRecordEvent, type RecordEvent } from '../../core/events'
-import { defineApproval, withdrawApprovals } from '../approvals/record'
+import { defineApproval } from '../approvals/agreement'
+import { withdrawApprovals } from '../approvals/turns'
 import { scheduledPayments, type InstallmentRow } from '../payments/tables'
 import { salesOrders, salesSubscriptions, type SubscriptionRow } from './tables'
 
 /** Who buys what, for how much, and when he pays. */
 defineApproval(salesOrders, {
   agreed: ['customer_id', 'currency', 'currency_sales', 'payment_type', 'pay_starts_at', 'pay_ends_at', 'items'],
+  ofLines: termsOfLine,
   own: ({ member_id }) => [member_id],
 })
 

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import { filled } from '../../core/texts'
-import { askForApproval } from '../approvals/record'
+import { askForApproval } from '../approvals/turns'
 import { notifyMembers } from '../common/notify'
 import { tasks } from './tables'
 import { texts } from './texts'
