@@ -1,6 +1,6 @@
 import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
-import { sumOf, valueCasts } from '@contract/values'
+import { valueCasts } from '@contract/values'
 import { and, eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { guardChanges } from '../../core/events'
@@ -13,7 +13,7 @@ import { pickableCustomers } from '../customers'
 import { customerBranches, customers } from '../customers/tables'
 import { findOrder, visibleOrder } from '../sales'
 import { salesOrders } from '../sales/tables'
-import { keptOf, movedFor } from '../stock'
+import { keptOf, movedFor, quantityOf } from '../stock'
 import { stockTransactions } from '../stock/tables'
 import { members } from '../team/tables'
 import { invoicesFor } from './access'
@@ -147,11 +147,6 @@ const drawnSignature = /^data:image\/(png|jpeg);base64,[\w+/=]{1,400000}$/
 
 /** Nobody takes goods off a published document that its notes, or those of its order, have moved by hand. */
 const checkMoved = async (context: Context, invoice: InvoiceRow, lines: InvoiceLine[], former: InvoiceLine[]) => {
-  const quantityOf = (rows: InvoiceLine[], item: number | null) =>
-    sumOf(
-      rows.filter(({ item_id }) => item_id === item),
-      'quantity',
-    )
   const lowered = new Set(former.flatMap(({ item_id }) => item_id ?? []))
   for (const item of lowered) if (quantityOf(lines, item) >= quantityOf(former, item)) lowered.delete(item)
   if (!lowered.size) return

@@ -109,13 +109,14 @@ defineStockSource(modelClass.invoice, async (context, id) => {
   const moves = invoice && isPublished(invoice) && noteTypeOf(invoice)
   if (!moves) return
   const sale = await findInvoice(context, invoice.reference_id)
-  const goodsOf = async (id: number) => (await invoiceLines.stored(context, id)).filter(line => !line.is_price_only)
+  const linesWithGoods = async (id: number) =>
+    (await invoiceLines.stored(context, id)).filter(line => !line.is_price_only)
   const returns = moves === 'delivery_note' ? await returnsOf(context, id) : []
   return {
     moves,
     party_id: invoice.customer_id,
-    lines: await goodsOf(id),
-    returned: (await Promise.all(returns.map(back => goodsOf(back.id)))).flat(),
+    lines: await linesWithGoods(id),
+    returned: (await Promise.all(returns.map(back => linesWithGoods(back.id)))).flat(),
     along: orderOf(invoice),
     undoes: sale ? [invoiceReference(sale.id), ...orderOf(sale)] : [],
   }

@@ -2,8 +2,9 @@ import { eq, getTableColumns } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { isDeepStrictEqual } from 'node:util'
 import type { Context } from '../../core/context'
-import { raise } from '../../core/events'
+import { raise, runGuards } from '../../core/events'
 import { invalid, notFound } from '../../core/refusal'
+import { insertAll, raiseCreated, raiseUpdated } from '../../core/rows'
 import type { ServerText } from '../../core/texts'
 
 type Row<T extends PgTable> = T['$inferSelect']
@@ -25,13 +26,13 @@ export const rowOf = async <T extends PgTable>({ db }: Context, table: T, id: nu
   return row as Row<T>
 }
 
+/** Whoever listens to money reads only its rows. */
+const plain = <T extends PgTable>(table: T) => ({ table, complete: async (_: Context, rows: Row<T>[]) => rows })
+
 export const insertRow = async <T extends PgTable>(context: Context, table: T, values: T['$inferInsert']) => {
-  const [record] = (await context.db
-    .insert(table as PgTable)
-    .values(values)
-    .returning()) as Row<T>[]
-  await raise(context, { name: 'created', table, record })
-  return record
+  const rows = await insertAll(context, table, [values])
+  await raiseCreated(context, plain(table), rows)
+  return rows[0]
 }
 
 /** Stores the changed values and raises the event, if there are any. */
@@ -48,11 +49,12 @@ export const changeRow = async <T extends PgTable>(
     .set(Object.fromEntries(changes))
     .where(withId(table, before.id))
     .returning()) as Row<T>[]
-  await raise(context, { name: 'updated', table, record, before })
+  await raiseUpdated(context, plain(table), [[before, record]])
   return record
 }
 
 export const deleteRow = async <T extends PgTable>(context: Context, table: T, record: Row<T>) => {
+  await runGuards(context, { table, before: record })
   await context.db.delete(table).where(withId(table, record.id))
   await raise(context, { name: 'deleted', table, record })
 }

@@ -3,7 +3,7 @@ import { appRegistry, type PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { sumMoney } from '@contract/money'
 import { landedLines } from '@contract/purchases'
-import { isTruthy, sumOf } from '@contract/values'
+import { isTruthy } from '@contract/values'
 import { and, eq, max, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
@@ -19,7 +19,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { credit, debit, holdBooks } from '../books'
 import { documentRate } from '../common/exchange-rates'
 import { attachFiles } from '../files/record'
-import { movedFor, type StockSource } from '../stock'
+import { movedFor, quantityOf, type StockSource } from '../stock'
 import { suppliers } from '../suppliers/tables'
 import { ofPaidStatus } from './debts'
 import { stateOf, type Kind } from './kinds'
@@ -81,7 +81,12 @@ export const postingOf = (document: DocumentRow) => {
 }
 
 /** A document's goods, for notes that are created from it. A canceled document allows no notes. */
-export const goodsOf = async (context: Context, kind: Kind, moves: StockSource['moves'], document?: DocumentRow) => {
+export const stockSourceOf = async (
+  context: Context,
+  kind: Kind,
+  moves: StockSource['moves'],
+  document?: DocumentRow,
+) => {
   if (!document || document.canceled_at) return
   const items = await kind.lines.stored(context, document.id)
   const lines = landedLines({ ...document, items }, await baseCurrency(context))
@@ -99,12 +104,6 @@ export const goodsOf = async (context: Context, kind: Kind, moves: StockSource['
     })),
   }
 }
-
-export const quantityOf = (lines: Pick<PurchaseLine, 'item_id' | 'quantity'>[], item: number) =>
-  sumOf(
-    lines.filter(line => line.item_id === item),
-    'quantity',
-  )
 
 interface Description<Table extends DocumentTable, Row = Table['$inferSelect']> {
   path: string

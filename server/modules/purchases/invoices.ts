@@ -18,7 +18,7 @@ import { payments } from '../payments/tables'
 import { defineStockSource } from '../stock'
 import { costBilledNote, faultsOfBilling } from './billing'
 import { coveredAmounts, ofDebtAge } from './debts'
-import { base, documentEndpoints, findDocument, goodsOf, postingOf, supplierOf } from './documents'
+import { base, documentEndpoints, findDocument, stockSourceOf, postingOf, supplierOf } from './documents'
 import { invoiceKind, stateOf } from './kinds'
 import { invoiceRecord, shortInvoice } from './record'
 import { purchaseInvoices as invoices, type AdvanceDetails, type InvoiceRow } from './tables'
@@ -48,7 +48,7 @@ definePayable(
 // If an invoice was created from a note, its goods have already been received.
 defineStockSource(type, async (context, id) => {
   const invoice = await findDocument(context, invoices, id)
-  return invoice?.reference_id ? undefined : goodsOf(context, invoiceKind, 'receiving_note', invoice)
+  return invoice?.reference_id ? undefined : stockSourceOf(context, invoiceKind, 'receiving_note', invoice)
 })
 
 const hasPaidAdvance = (invoice?: InvoiceRow) =>

@@ -3,7 +3,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import { during, equals } from '../../core/resource'
 import { defineStockSource } from '../stock'
 import { ofDebtAge } from './debts'
-import { documentEndpoints, findDocument, goodsOf } from './documents'
+import { documentEndpoints, findDocument, stockSourceOf } from './documents'
 import { orderKind } from './kinds'
 import { orderRecord } from './record'
 import { isOrdered, markRequest } from './requests'
@@ -11,7 +11,7 @@ import { purchaseOrders as orders, type OrderRow } from './tables'
 import { texts } from './texts'
 
 defineStockSource(orderKind.type, async (context, id) =>
-  goodsOf(context, orderKind, 'receiving_note', await findDocument(context, orders, id)),
+  stockSourceOf(context, orderKind, 'receiving_note', await findDocument(context, orders, id)),
 )
 
 const allOr = (column: PgColumn) => (value: unknown) => (value === 'all' ? undefined : equals(column, value))

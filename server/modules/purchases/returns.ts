@@ -1,7 +1,7 @@
 import type { Context } from '../../core/context'
 import { postJournal, reversed } from '../books'
 import { defineStockSource } from '../stock'
-import { documentEndpoints, findDocument, goodsOf, postingOf } from './documents'
+import { documentEndpoints, findDocument, stockSourceOf, postingOf } from './documents'
 import { returnKind } from './kinds'
 import { returnRecord } from './record'
 import { purchaseReturns, type DocumentRow } from './tables'
@@ -9,7 +9,7 @@ import { purchaseReturns, type DocumentRow } from './tables'
 const { type } = returnKind
 
 defineStockSource(type, async (context, id) =>
-  goodsOf(context, returnKind, 'return_note', await findDocument(context, purchaseReturns, id)),
+  stockSourceOf(context, returnKind, 'return_note', await findDocument(context, purchaseReturns, id)),
 )
 
 export const postReturn = (context: Context, document: DocumentRow) => {

@@ -14,8 +14,11 @@ import { thousandths, unit } from './valuation'
 
 type Moved = Pick<StockSource['lines'][0], 'item_id' | 'quantity'>
 
-export const quantityOf = (lines: Moved[], item_id: number) =>
+export const thousandthsOf = (lines: Moved[], item_id: number) =>
   lines.reduce((sum, line) => sum + (line.item_id === item_id ? thousandths(line.quantity) : 0), 0)
+
+/** How much of an item these lines hold together. */
+export const quantityOf = (lines: Moved[], item_id: number) => thousandthsOf(lines, item_id) / unit
 
 interface Moving {
   id?: number
@@ -37,8 +40,8 @@ export const mostOf = async (context: Context, document: Reference, source: Stoc
   const ids = [...source.lines, ...gone].flatMap(({ item_id }) => item_id ?? [])
   return new Map(
     ids.map(item_id => {
-      const left = quantityOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
-      const [unwanted, stays] = [unmoved?.get(item_id) ?? 0, quantityOf(gone, item_id)]
+      const left = thousandthsOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
+      const [unwanted, stays] = [unmoved?.get(item_id) ?? 0, thousandthsOf(gone, item_id)]
       const most = !unmoved
         ? left
         : sold
@@ -59,7 +62,7 @@ export const keepWithinSource = async (
   const most = await mostOf(context, document, source, note)
   for (const item_id of new Set(note.lines.map(line => line.item_id!))) {
     const open = most.get(item_id) ?? 0
-    if (quantityOf(note.lines, item_id) > open)
+    if (thousandthsOf(note.lines, item_id) > open)
       throw refusal(open ? texts.more_than_open : texts.none_open, {
         ...(await namesOf(context, item_id)),
         open: open / unit,
@@ -114,7 +117,7 @@ export const keepReturnsWithin = async (context: Context, changed: Note) => {
     const went = rows.filter(({ note }) => note.id === id)
     if (!canReturn(row.note, went.at(0)?.note)) throw refusal(texts.has_returns, { note: branchNumber(row.note) })
     const back = rows.filter(other => undone(other) === id)
-    if (quantityOf(back, row.item_id) > quantityOf(went, row.item_id))
+    if (thousandthsOf(back, row.item_id) > thousandthsOf(went, row.item_id))
       throw refusal(texts.more_than_moved, await namesOf(context, row.item_id))
   }
 }

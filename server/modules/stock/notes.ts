@@ -14,7 +14,7 @@ import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { suppliers } from '../suppliers/tables'
 import { kinds } from './kinds'
-import { canReturn, keepHeldStock, keepReturnsWithin, keepWithinSource, mostOf, quantityOf } from './limits'
+import { canReturn, keepHeldStock, keepReturnsWithin, keepWithinSource, mostOf, thousandthsOf } from './limits'
 import { refusal, replay, tellRevalued } from './replay'
 import { loadSource, notesOf, openOf, takeOpen, type StockSource } from './sources'
 import {
@@ -333,7 +333,7 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
   const { type } = move
   const state = move.state ?? was?.state ?? 'completed'
   const sums = (lines: Pick<StockLine, 'item_id' | 'quantity'>[]) =>
-    new Map(lines.map(({ item_id }) => [item_id, quantityOf(lines, item_id)]))
+    new Map(lines.map(({ item_id }) => [item_id, thousandthsOf(lines, item_id)]))
   const movesAsBefore =
     before && was?.state === state && isDeepStrictEqual(sums(move.lines ?? before.lines), sums(before.lines))
   const own = movesAsBefore ? [before.note.warehouse_id, before.note.target_warehouse_id] : []
