@@ -17,17 +17,19 @@ const memory = Math.min(totalmem(), process.constrainedMemory() || Infinity)
 const sideBySide = memory > 15 * 2 ** 30
 
 /** A worker with its database or its browser needs about a gigabyte of memory. */
-const share = sideBySide ? availableParallelism() * 0.4 : availableParallelism() - 1
-const workers = Math.max(1, Math.floor(Math.min(share, memory / 2 ** 31)))
-const step = (name, projects) => tests(name, projects, [`--maxWorkers=${workers}`, ...args])
+const workersFor = share => Math.max(1, Math.floor(Math.min(share, memory / 2 ** 31)))
+const cores = availableParallelism()
+const step = (name, projects, share = 0.4) =>
+  tests(name, projects, [`--maxWorkers=${workersFor(sideBySide ? cores * share : cores - 1)}`, ...args])
 
 const onPostgres = step('server tests on PostgreSQL', ['server*'])
 onPostgres.command.unshift(process.execPath, 'scripts/with-postgres.mjs')
 
+// The lanes take about the same time. Journeys often wait for their pages, so more of them run at once.
 const lanes = [
-  [types(), style(['.']), format(['.']), step('unit tests', ['unit'])],
-  [step('server tests', ['server*']), ...(alsoPostgres ? [onPostgres] : [])],
-  [step('browser tests', ['browser'])],
+  [types(), style(['.']), format(['.']), ...(alsoPostgres ? [onPostgres] : [])],
+  [step('server tests', ['server*']), step('unit tests', ['unit'])],
+  [step('browser tests', ['browser'], 0.5)],
 ]
 const results = await runLanes(sideBySide ? lanes : [lanes.flat()])
 
