@@ -30,16 +30,23 @@ const suits = (cost: SQL, person: SQL) =>
     sql` and `,
   )
 
+/** Without a cost he has none of his own either. */
+const hasNoOwn = (person: SQL) => sql`(${person}.cost in (0, ${person}.shared_cost))`
+
 const isMeantFor = (cost: SQL, bearer: Bearer) =>
   sql`(${cost}.${sql.identifier(`override_${bearer}`)}
     and ${bearers[bearer].created_at} between ${cost}."from" and ${cost}."to" and ${suits(cost, sql`${bearers[bearer]}`)})`
 
-/** A lead that has become a customer came from where the customer is said to come from. */
+/**
+ * A lead that has become a customer came from where the customer is said to come from. It bears no share if the customer has a
+ * cost of his own, unless customers have theirs in any case.
+ */
 const covers = (cost: SQL, bearer: Bearer) =>
   bearer === 'customers'
     ? isMeantFor(cost, bearer)
     : sql`(${isMeantFor(cost, bearer)} and not exists (
-        select from ${customers} taken where taken.id = ${leads.customer_id} and not (${suits(cost, sql`taken`)})))`
+        select from ${customers} taken where taken.id = ${leads.customer_id} and not (
+          ${suits(cost, sql`taken`)} and (${cost}.override_customers or ${hasNoOwn(sql`taken`)}))))`
 
 const [own, later] = [sql`own`, sql`later`]
 
@@ -49,7 +56,7 @@ const isOverlaid = (bearer: Bearer) =>
 
 const hasNone = (bearer: Bearer) => sql`not exists (select from ${leadReferralCosts} own where ${covers(own, bearer)})`
 
-const bearsShare = (bearer: Bearer) => sql`(${bearers[bearer].cost} = ${bearers[bearer].shared_cost})`
+const bearsShare = (bearer: Bearer) => hasNoOwn(sql`${bearers[bearer]}`)
 
 /**
  * Divides all costs of a period anew, to the smallest unit of the currency: the first ones get what is left over. It is no
