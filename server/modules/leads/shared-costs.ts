@@ -149,19 +149,19 @@ guardChanges(async (context, { table, before, after, changes }) => {
  */
 export const findOlderShares = async (context: Context) => {
   const { db } = context
+  // They divided many shares in the background. What was still to be done is done here.
+  await db.delete(backgroundTasks).where(eq(backgroundTasks.name, task))
   const [period] = await db
     .select({ from: min(leadReferralCosts.from), to: max(leadReferralCosts.to) })
     .from(leadReferralCosts)
   if (!period.from || !period.to) return
-  // What is still to be divided is done here.
-  await db.delete(backgroundTasks).where(eq(backgroundTasks.name, task))
   const scale = sql`${10 ** decimalsOf(await baseCurrency(context))}::numeric`
   for (const bearer of ['leads', 'customers'] as const) {
     const table = bearers[bearer]
     await db.execute(sql`
       update ${table} set shared_cost = cost
       from (
-        select ${table.id}, own.id as cost_id, div(round(own.cost_amount * ${scale}), count(*) over (partition by own.id)) as share
+        select ${table.id}, div(round(own.cost_amount * ${scale}), count(*) over (partition by own.id)) as share
         from ${table} join ${leadReferralCosts} own on ${isMeantFor(own, bearer)} where ${table.cost} <> 0
       ) part
       where part.id = ${table.id} and ${table.cost} * ${scale} - part.share in (0, 1)`)
