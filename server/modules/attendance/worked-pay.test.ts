@@ -3,7 +3,7 @@ import { netSalary, salaryAmountFields } from '@contract/salaries'
 import { expect, test } from 'vitest'
 import { company } from '../../testing/suite'
 
-// Three months of pay, with what is corrected once a month was paid. Karim earns 300 a day, and 56.25 for an hour longer.
+// Three months of pay, with a raise in the middle of one, and with what is corrected once a month was paid. Karim earns 300 a day, and 56.25 for an hour longer.
 
 const at = 'modules/human-resources'
 const moment = (day: string, hour: number) => momentOn(`2026-${day}`, hour * 60, 'Africa/Cairo')
@@ -114,6 +114,17 @@ test('a month that was paid keeps its worth through a raise, moved holidays and 
   const again = await absence(karim, '01-05', '01-06')
   expect(await figures(karim, '03')).toEqual([0, 0, 560])
   await owner.delete(`${at}/absences/${again}`)
+
+  // A raise in the middle of March counts for all of it. April gives back a day of March at the pay of March.
+  const tuesday = await absence(karim, '03-03', '03-03')
+  expect(await figures(karim, '03')).toEqual([0, 0, 360])
+  await settings(karim, { basic_salary_amount: 15_000 })
+  const march = await pay(karim, '03')
+  expect(march.final_salary).toBe(15_000 - 500 + 40)
+  await settings(karim, { basic_salary_amount: 18_000 })
+  await owner.delete(`${at}/absences/${tuesday}`)
+  expect(await figures(karim, '04')).toEqual([0, 0, -500])
+  await owner.delete(`${at}/employee-salaries/${march.id}`)
   await owner.delete(`${at}/employee-salaries/${february.id}`)
   expect(await figures(karim, '02')).toEqual([56.25, 150, -570])
 })

@@ -4,9 +4,10 @@ import type { Context } from '../../core/context'
 import { post, put } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asList, asObject } from '../../core/query'
-import { invalid } from '../../core/refusal'
+import { invalid, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { ownFieldEndpoints } from '../common/own-fields'
+import { texts as customerTexts } from '../customers'
 import { callsOfTeam, changeableCalls, discussedByTeam, discussedCalls, visibleCalls } from './access'
 import { awaitsAnswer } from './comments'
 import { callFilters } from './filters'
@@ -14,7 +15,7 @@ import { releaseOrder } from './orders'
 import { renewCustomer } from './progress'
 import { callRecord, saleItems } from './record'
 import { refuseTakenRooms } from './rooms'
-import { check, complete, saved } from './rules'
+import { check, complete, saved, worksWith } from './rules'
 import { callFields, calls, catalogueViews } from './tables'
 
 export const callsPath = 'modules/crm/calls'
@@ -78,6 +79,8 @@ export default [
     author: 'representative_id',
     rights: { delete: { own: 'crm_crm_calls_delete', all: 'crm_calls_delete_all' } },
     async remove(context, call) {
+      const mayDelete = context.can('crm_calls_delete_all') || (await worksWith(context, call.customer_id))
+      if (!mayDelete) throw new Refusal(403, customerTexts.not_looked_after)
       await releaseOrder(context, call)
       await context.db.delete(calls).where(eq(calls.id, call.id))
       await refuseTakenRooms(context, await renewCustomer(context, call.customer_id))

@@ -80,8 +80,12 @@ const ownValues: Step = async (context, _call, before) => {
  * changes a customer's progress and completes follow-ups of others. So neither the right to read a customer is enough, nor
  * having worked with him before he was given to a colleague.
  */
-const worksWith = async (context: Context, id: number) =>
+export const worksWith = async (context: Context, id: number) =>
   (await context.db.$count(customers, and(eq(customers.id, id), openableCustomers(context, 'update')))) > 0
+
+/** What an action says of how it goes on with the customer. All else is a record of what was done. */
+const standing = ({ customer_id, assigned_member_id, result, result_data, delivery_at }: CallRow) =>
+  [customer_id, assigned_member_id, result, result_data.date, Number(delivery_at)].join()
 
 export const complete: Options['complete'] = async (context, values, before, { sale_items }) => {
   enteredBy('representative_id')(context, values, before)
@@ -95,7 +99,7 @@ export const check: Options['check'] = async (context, values, before): Promise<
   const { customer_id, possibility, forecasted_sales } = call
   if (possibility < 0 || possibility > 100) return { possibility: 'wrong' }
   if (forecasted_sales < 0) return { forecasted_sales: 'wrong' }
-  if (customer_id !== before?.customer_id && !(await worksWith(context, customer_id)))
+  if ((!before || standing(call) !== standing(before)) && !(await worksWith(context, customer_id)))
     return { customer_id: customerTexts.not_looked_after }
   await checkOrder(context, call, before)
   await checkVisitPlace(context, call, before)

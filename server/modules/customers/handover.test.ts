@@ -49,6 +49,10 @@ test('what is still to be done goes with the customer, and his history can be re
     is_of_others: true,
   })
   expect((await sara.put(`${calls}/${first}`, { notes: 'x' })).status).toBe(404)
+  // He still corrects what he has noted, but how it goes on is up to her.
+  const changes = [{ notes: 'x' }, { delivery_at: null }, { delivery_at: inDays(9) }, { result: 'busy' }]
+  const corrected = await Promise.all(changes.map(values => karim.put(`${calls}/${planned}`, values)))
+  expect(corrected.map(({ status }) => status)).toEqual([200, 422, 422, 422])
   expect([await ids(sara, 'modules/crm/scheduled-actions'), await ids(karim, 'modules/crm/scheduled-actions')]).toEqual(
     [[planned], []],
   )

@@ -72,6 +72,8 @@ export const customers = table(
     referral: text().notNull(),
     costing_type: text({ enum: costingTypes }).notNull().default('organic'),
     cost: money().notNull().default(0),
+    /** His part of what marketing has cost. If his cost is another one, somebody has entered that. */
+    shared_cost: secret(money().notNull().default(0)),
     marketing_provider: text(),
     campaign_name: text(),
     brick_name: text(),

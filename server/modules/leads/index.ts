@@ -7,6 +7,7 @@ import { linking } from './link'
 import { reassignLeads } from './reassign'
 import { referralCosts } from './referral-costs'
 import { sample } from './seed'
+import { findOlderShares } from './shared-costs'
 import { fieldNames } from './texts'
 
 // What other apps use.
@@ -21,4 +22,4 @@ const endpoints = [
   ...referralCosts,
 ]
 
-export default defineApp({ endpoints, sample, fieldNames })
+export default defineApp({ endpoints, needs: { shares_of_marketing_costs: findOlderShares }, sample, fieldNames })

@@ -2,13 +2,13 @@ import type { PermissionKey } from '@contract/apps'
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
-import { pauseQueues, resumeQueues } from '../../core/queue'
 import { reportScope } from '../../core/report-scope'
 import { inRequest } from '../../testing/request'
 import { upload } from '../../testing/spreadsheets'
 import { states } from '../central/tables'
 import { company } from '../../testing/suite'
 import { leads as leadFacts } from './facts'
+import { findOlderShares } from './shared-costs'
 
 const [leads, costs] = ['modules/crm/leads', 'modules/crm/lead-referral-costs']
 const customers = 'modules/common/resources/customers'
@@ -156,7 +156,7 @@ test('a referral cost is shared to the piaster among the leads it covers, and ag
   expect([await field('cost'), await field('cost', customers)]).toEqual([[33.34, 33.33, 33.33, 7], [100]])
   await owner.put(`${costs}/${saved.id}`, { cost_amount: 30, override_customers: false, to: '2020-01-02T00:00:00Z' })
   await owner.post(costs, { ...cost, cost_amount: 999, to: '2020-01-02T00:00:00Z' })
-  expect([await field('cost'), await field('cost', customers)]).toEqual([[10, 10, 10, 7], [100]])
+  expect([await field('cost'), await field('cost', customers)]).toEqual([[10, 10, 10, 7], [10]])
 })
 
 test('a cost that was entered at the start of its period follows whoever comes in it, and a later cost stays', async () => {
@@ -170,41 +170,55 @@ test('a cost that was entered at the start of its period follows whoever comes i
   await owner.post(costs, { ...cost, country_code: 'SA', cost_amount: 7 })
   await add({ country_code: 'SA' })
   await owner.delete(`${leads}/${id}`)
-  expect(await field('cost')).toEqual([50, 0, 7])
+  expect(await field('cost')).toEqual([100, 0, 7])
   const [first] = (await owner.get(leads)).body.data.reverse()
   await owner.put(`${leads}/${first.id}`, { cost: 80 })
   await add({ company: 'Next' })
   await add({ company: 'Last' })
-  expect(await field('cost')).toEqual([80, 0, 7, 25, 25])
+  expect(await field('cost')).toEqual([80, 0, 7, 50, 50])
 })
 
-test('a cost of many leads is shared to the piaster too, in steps, and by its latest amount', async () => {
+test('what marketing has cost stays the sum of its shares, whoever becomes a customer, leaves or is corrected', async () => {
   const here = await office()
-  const { owner } = here
-  await inRequest(here, ({ db }) =>
-    db.execute(sql`insert into leads (company, referral) select 'Lead', 'Google' from generate_series(1, 450)`),
-  )
-  const cost = { referral: 'Google', cost_amount: 900, from: '2020-01-01T00:00:00Z', to: '2090-01-01T00:00:00Z' }
-  const shares = () =>
-    inRequest(here, async ({ db }): Promise<any> => {
-      const { rows }: any = await db.execute(
-        sql`select cost::float, count(*)::int from leads group by 1 order by 1 desc`,
-      )
-      return rows.map((row: any) => [row.cost, row.count])
-    })
-  await pauseQueues()
-  const { id } = (await owner.post(costs, cost)).body.data
-  const atFirst = await shares()
-  await owner.put(`${costs}/${id}`, { cost_amount: 453 })
-  await resumeQueues(here.database)
-  expect(atFirst).toEqual([
-    [2, 200],
-    [0, 250],
-  ])
-  await expect.poll(shares, { timeout: 15_000 }).toEqual([
-    [1.01, 300],
-    [1, 150],
-  ])
+  const { owner, add, field } = here
+  const period = { from: '2020-01-01T00:00:00Z', to: '2090-01-01T00:00:00Z' }
+  const cost = { ...period, referral: 'Google', cost_amount: 1000, override_customers: false }
+  const { id } = await owner.create(costs, cost)
+  const both = async () => [await field('cost'), await field('cost', customers)]
+  const first = await add()
+  await add()
+  await owner.post(`${leads}/link`, { ids: [first.id] })
+  const [third, fourth] = [await add(), await add({ cost: 12.5 })]
+  expect(await both()).toEqual([[333.34, 333.33, 333.33, 12.5], [333.34]])
+
+  const [customer] = await field('id', customers)
+  const change = (values: object) => owner.put(`${customers}/${customer}`, values)
+  await change({ referral: 'Olx' })
+  expect(await both()).toEqual([[0, 500, 500, 12.5], [0]])
+  await change({ referral: 'Google' })
+  await change({ cost: 77 })
+  expect(await both()).toEqual([[0, 500, 500, 12.5], [77]])
+  await change({ cost: 0 })
+  await owner.delete(`${leads}/${third.id}`)
+  expect(await both()).toEqual([[500, 500, 12.5], [500]])
+  await owner.put(`${leads}/${fourth.id}`, { cost: 0 })
+  expect(await both()).toEqual([[333.34, 333.33, 333.33], [333.34]])
+
+  const second = await owner.create(costs, { ...cost, cost_amount: 90, override_customers: true })
+  expect(await both()).toEqual([[30, 30, 30], [90]])
+  await owner.delete(`${costs}/${second.id}`)
+  expect(await both()).toEqual([[333.34, 333.33, 333.33], [333.34]])
+
+  // An older version has stored shares without saying so, and left customers with what they had once.
+  await inRequest(here, async ({ db }) => {
+    await db.execute(sql`update customers set cost = 500, shared_cost = 0`)
+    await db.execute(sql`update leads set shared_cost = 0`)
+  })
+  await asOwner(here, findOlderShares)
+  expect(await both()).toEqual([[333.34, 333.33, 333.33], [333.34]])
+  await owner.delete(`${customers}/${customer}`)
+  await owner.delete(`${costs}/${id}`)
+  expect(await both()).toEqual([[0, 0, 0], []])
 })
 
 test('a lead whom the form of customers would refuse is named with what is wrong', async () => {

@@ -57,6 +57,7 @@ const customersOf = async (context: Context, candidates: Candidate[]) => {
   const hasLeft = new Set<number | null>(idsOf(gone) as number[])
   return candidates.map(({ lead }) => ({
     ...inheritedOf(lead),
+    shared_cost: lead.shared_cost,
     ...(!lead.sub_status_id && firstStatus(statuses, lead.status_id)),
     ...firstAssignment(context, hasLeft.has(lead.representative_id) ? own : lead.representative_id),
     company_name: lead.company,

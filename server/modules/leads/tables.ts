@@ -2,7 +2,7 @@ import { costingTypes, marketingSources } from '@contract/crm'
 import { genders } from '@contract/customers'
 import { modelClass } from '@contract/models'
 import { text } from 'drizzle-orm/pg-core'
-import { code, completeRef, day, flag, json, moment, money, ref, secret, table } from '../../core/columns'
+import { code, completeRef, day, flag, moment, money, ref, secret, table } from '../../core/columns'
 import { calls } from '../calls/tables'
 import { industries, states } from '../central/tables'
 import { areas, tags } from '../common/tables'
@@ -45,6 +45,8 @@ export const leads = table(
   {
     company: text().notNull(),
     ...inherited,
+    /** His part of what marketing has cost. If his cost is another one, somebody has entered that. */
+    shared_cost: secret(money().notNull().default(0)),
     representative_id: ref(() => members, 'set null'),
     /** The member who last gave it to somebody else. */
     reassign_member_id: ref(() => members, 'set null'),
@@ -88,8 +90,6 @@ export const leadReferralCosts = table('lead_referral_costs', {
   to: moment().notNull(),
   override_leads: flag(true),
   override_customers: flag(true),
-  /** What each lead and each customer bears, in the smallest unit of the currency. */
-  shares: secret(json<{ leads?: number; customers?: number }>().notNull().default({})),
 })
 
 export type LeadRow = typeof leads.$inferSelect

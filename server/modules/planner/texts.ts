@@ -1,7 +1,7 @@
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
-  planned_already: ['This item is already planned from this year on', 'هذا الصنف مخطط له بالفعل بدءًا من هذه السنة'],
+  planned_already: ['This item has a plan already', 'لهذا الصنف خطة بالفعل'],
 })
 
 export const fieldNames = defineTexts({

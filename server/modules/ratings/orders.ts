@@ -104,6 +104,8 @@ handsOver(ratings.reviewer_id, async (context, from, to) => {
     where ${open} and employee_id not in (select id from ${employees} where member_id = ${to})
     on conflict do nothing`)
   await context.db.execute(sql`delete from ${ratings} where ${open}`)
+  // He does not review himself any more either, so the colleague rates him too.
+  await renewRatings(context, gt(ratingOrders.ends_at, now(context)), [from])
 })
 
 // Ratings change with this data only as long as they can still be given.

@@ -109,6 +109,12 @@ test('who rates whom follows the round, what is assigned and who gets a login', 
     ['Karim', 'Sara'],
     ['Karim', 'Mona'],
   ])
+  const handOver = (from: typeof lead, to: typeof lead) =>
+    owner.post(`modules/team/members/${from.id}/hand-over`, { member_id: to.id })
+  await handOver(sara, karim)
+  expect([await reviewed(sara), await reviewed(karim)]).toEqual([[], ['Mona', 'Sara']])
+  await handOver(karim, sara)
+  expect([await reviewed(sara), await reviewed(karim)]).toEqual([['Karim', 'Mona'], []])
   const late = await hire('Adel')
   expect(await reviewed(lead)).toEqual(['Adel', 'Karim', 'Sara'])
   // HR can read the reviews of everybody except their own.

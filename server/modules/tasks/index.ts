@@ -11,13 +11,14 @@ import { dashboard, memberTaskPerformance, taskPerformance, tasksStats } from '.
 import { sample } from './seed'
 import tasks from './tasks'
 import { fieldNames } from './texts'
-import { remindOfBudgets } from './time'
+import { remindOfBudgets, stopOlderWork } from './time'
 
 const reports = [dashboard, memberTaskPerformance, taskPerformance, tasksStats]
 
 export default defineApp({
   endpoints: [...projects, ...groups, ...board, ...tasks, ...comments, ...classes, ...rates, ...reports],
   routines: { remind_of_task_budgets: { everyMinutes: 60, run: remindOfBudgets } },
+  needs: { timers_of_finished_tasks: stopOlderWork },
   sample,
   fieldNames,
 })

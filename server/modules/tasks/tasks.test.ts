@@ -7,7 +7,7 @@ import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
 import { notifications } from '../common/tables'
 import { timers } from '../timers/tables'
-import { remindOfBudgets } from './time'
+import { remindOfBudgets, stopOlderWork } from './time'
 
 const tm = 'modules/tm'
 const type = modelClass.task
@@ -70,6 +70,11 @@ test('what is completed or archived counts no more time', async () => {
   expect(await running(task => owner.put(`${tm}/tasks/${task}/archived`, { value: true }))).toBe(0)
   expect(await running(task => owner.put(`${tm}/tasks/${task}/toggle-complete`, { completed: true }))).toBe(0)
   expect(await running(() => owner.put(`${tm}/projects/${id}/archived`, { value: true }))).toBe(0)
+
+  // Older versions have let them run on.
+  await inRequest(here, ({ db }) => db.update(timers).set({ stopped_at: null, duration: null }))
+  await asOwner(here, stopOlderWork)
+  expect(await inRequest(here, ({ db }) => db.$count(timers, isNull(timers.duration)))).toBe(0)
 })
 
 test('a drop counts what its mover sees, and two drops at once both stand', async () => {

@@ -9,7 +9,7 @@ import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { notify } from '../common/notify'
 import { members } from '../team/tables'
-import { stopTimers } from '../timers'
+import { stopOlderTimers, stopTimers } from '../timers'
 import { timers } from '../timers/tables'
 import { groups, projects, rates, tasks } from './tables'
 import { texts } from './texts'
@@ -70,6 +70,19 @@ onEventOf(groups, async (context, { record, changes }) => {
 onEventOf(projects, async (context, { record, changes }) => {
   if (changes.archived && record.archived) await stopWork(context, eq(groups.project_id, record.id))
 })
+
+export const stopOlderWork = (context: Context) =>
+  stopOlderTimers(
+    context,
+    sql`select ${timers.id}, least(
+        ${tasks.completed_at},
+        case when ${tasks.archived} then ${tasks.updated_at} end,
+        case when ${groups.archived} then ${groups.updated_at} end,
+        case when ${projects.archived} then ${projects.updated_at} end
+      ) as ended_at
+      from ${timers} join ${tasks} on ${tasks.id} = ${timers.target_id} and ${timers.target_type} = ${kindOf(tasks)}
+      join ${groups} on ${groups.id} = ${tasks.group_id} join ${projects} on ${projects.id} = ${groups.project_id}`,
+  )
 
 /** Informs the owner of a project once, when a certain part of its budget is used. */
 export const remindOfBudgets = async (context: Context) => {

@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, isNull, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
@@ -9,6 +9,7 @@ import { forbidden, invalid, notFound } from '../../core/refusal'
 import { updateAll } from '../../core/rows'
 import { filled } from '../../core/texts'
 import { notifyMembers } from '../common/notify'
+import { activeMembers } from './access'
 import { shortMember } from './members'
 import { checkNotAbove } from './rights'
 import { members } from './tables'
@@ -48,11 +49,11 @@ export const handsOverRecords = <T extends PgTable, F extends Fields>(
   })
 }
 
-/** The member to whom the records are given. */
+/** The member to whom the records are given. Nobody who is shut out could do anything with them. */
 export const receivingMember = async ({ db, body }: Context) => {
   const member_id = asId(body.member_id)
   if (!member_id) throw invalid({ member_id: 'required' })
-  if (!(await db.$count(members, and(eq(members.id, member_id), isNull(members.deleted_at)))))
+  if (!(await db.$count(members, and(eq(members.id, member_id), activeMembers))))
     throw invalid({ member_id: 'missing_record' })
   return member_id
 }

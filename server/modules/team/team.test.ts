@@ -106,6 +106,7 @@ describe('members', () => {
     }
     expect((await manager.delete(at(`members/${id}`))).status).toBe(403)
     expect((await manager.post(at(`members/${id}/hand-over`), { member_id: manager.id })).status).toBe(403)
+    expect((await owner.post(at(`members/${manager.id}/hand-over`), { member_id: id })).status).toBe(422)
     expect((await manager.put(at(`members/${id}`), { title: 'Deputy' })).status).toBe(200)
     expect((await owner.put(`${accounts}/${owner.user_id}`, { active: false })).status).toBe(403)
   })

@@ -1,4 +1,4 @@
-import { and, desc, eq, isNull, type SQL } from 'drizzle-orm'
+import { and, desc, eq, isNull, sql, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
 import { takeTurns, type Context } from '../../core/context'
@@ -48,6 +48,20 @@ export const stopTimers = async (context: Context, which: SQL) => {
   for (const timer of await context.db.select().from(timers).where(running)) await end(context, timer, {})
 }
 
+/** For timers that older versions have let run on. The query answers the `id` of each, and `ended_at`. */
+export const stopOlderTimers = ({ db }: Context, ended: SQL) =>
+  db.execute(sql`
+    update ${timers} set stopped_at = ended_at, duration = extract(epoch from ended_at - started_at)::int
+    from (${ended}) ended where ended.id = ${timers.id} and stopped_at is null and started_at < ended_at`)
+
+const stopOfFormerMembers = (context: Context) =>
+  stopOlderTimers(
+    context,
+    sql`select ${timers.id}, coalesce(${members.deleted_at}, ${members.updated_at}) as ended_at
+      from ${timers} join ${members} on ${members.id} = ${timers.member_id}
+      where ${members.deleted_at} is not null or not ${members.activated}`,
+  )
+
 onEventOf(members, async (context, { name, record, changes }) => {
   if (name === 'deleted' || (changes.activated && !record.activated))
     await stopTimers(context, eq(timers.member_id, record.id))
@@ -92,4 +106,4 @@ const endpoints = [
   }),
 ]
 
-export default defineApp({ endpoints })
+export default defineApp({ endpoints, needs: { timers_of_former_members: stopOfFormerMembers } })
