@@ -104,8 +104,8 @@ export interface ImportedRow {
 }
 
 /**
- * The rows of an imported sheet, and the cells that should hold a number but do not. The first row must name the
- * columns "code", "price" and "quantity".
+ * The rows of an imported sheet, the cells that should hold a number but do not, and the headings of other columns with
+ * values. The first row must name the columns "code", "price" and "quantity".
  */
 export const importedRows = ([heads = [], ...body]: unknown[][]) => {
   const names = heads.map(head =>
@@ -126,5 +126,7 @@ export const importedRows = ([heads = [], ...body]: unknown[][]) => {
     const code = String(cell('code') ?? '').trim()
     return code ? [{ code, price: figure('price') || undefined, quantity: figure('quantity') || 1 }] : []
   })
-  return { rows, faults }
+  const isUnread = (name: string, place: number) =>
+    name && !['code', 'price', 'quantity'].includes(name) && body.some(cells => String(cells[place] ?? '').trim())
+  return { rows, faults, unread: heads.filter((_, place) => isUnread(names[place], place)).map(String) }
 }
