@@ -1,5 +1,6 @@
 import type { PermissionKey } from './apps'
 import { roundMoney } from './money'
+import { valueCasts } from './values'
 
 interface PricedItem {
   price: number
@@ -15,6 +16,18 @@ export const categoryPriceOf = <Entry extends { category_id: number }>(
 /** The price for customers of this category. */
 export const priceFor = (item: Omit<PricedItem, 'cost'>, category_id?: number | null) =>
   categoryPriceOf(item, category_id)?.price ?? item.price
+
+export interface RatedTerms {
+  currency?: string | null
+  currency_rate: number
+}
+
+/**
+ * A price of the catalog, which is in the company's currency, in that of a document. 0 as long as its exchange rate is
+ * unknown. What costs less than the smallest coin keeps its decimals.
+ */
+export const priceAtRate = (price: number, { currency, currency_rate: rate }: RatedTerms) =>
+  rate === 1 ? price : rate > 0 ? roundMoney(price / rate, currency) || valueCasts.number(price / rate, 4) : 0
 
 /** The seller's commission for a line, before rounding: a percentage of its amount, or an amount for each unit. */
 export const commissionOn = (

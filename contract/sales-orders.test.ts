@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  isBelowPriceFloor,
   lineFigures,
   lineShares,
   orderTotals,
@@ -56,3 +57,9 @@ test('what goods have cost is the same in every currency, also while the rate is
 
 test('free units cost nothing', () =>
   expect(withFreeUnits({ quantity: 2, currency_price: 90 }, 1)).toEqual({ quantity: 3, currency_price: 60 }))
+
+test('nothing falls below the lowest price because it was rounded in foreign money', () => {
+  const dollars = { ...terms, currency: 'USD', currency_rate: 48.6 }
+  const isBelow = (currency_price: number) => isBelowPriceFloor({ currency_price, quantity: 1 }, dollars, 510, 100)
+  expect([10.49, 10.48].map(isBelow)).toEqual([false, true])
+})

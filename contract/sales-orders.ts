@@ -1,5 +1,6 @@
 import type { ExtraTax } from './extra-tax'
 import { costAtRate, invoiceTotals } from './invoices'
+import { priceAtRate } from './item-pricing'
 import { roundMoney, spreadMoney } from './money'
 import { exactSum, numberOrZero } from './values'
 
@@ -124,13 +125,12 @@ export const lineShares = (lines: LineEntry[], terms: OrderTerms) => {
 
 /**
  * Whether a line is sold too cheaply. `limit` is a percentage of the catalog's price for one unit, which is in the company's
- * currency. It is compared with the whole line after its discount, at the order's rate.
+ * currency. It is compared with the whole line after its discount, as it is proposed at the order's rate.
  */
 export const isBelowPriceFloor = (line: LineEntry, terms: OrderTerms, catalogPrice: number, limit: number) =>
   catalogPrice > 0 &&
   limit > 0 &&
-  exactSum([exactSum([grossOf(line), -discountOf(line, terms)]) * terms.currency_rate, (-catalogPrice * limit) / 100]) <
-    0
+  exactSum([grossOf(line), -discountOf(line, terms), -priceAtRate((catalogPrice * limit) / 100, terms)]) < 0
 
 interface PricedLine extends LineEntry {
   id?: number | string

@@ -263,8 +263,11 @@ export const sendingQueue = <Table extends PgTable>(
     deliver,
     /**
      * The caller does not wait for other hosts, and the time of his answer does not reveal whether something was sent.
+     * `moment` is the `due_at` of the row, if that lies ahead.
      */
-    deliverLater: (context: Context, id: number) =>
-      context.afterCommit(() => attempt(context.database, context.tenant, id)),
+    deliverLater: (context: Context, id: number, moment?: Date) => {
+      const row = [context.database, context.tenant, id] as const
+      context.afterCommit(() => (moment ? deliverAt(moment, ...row) : attempt(...row)))
+    },
   }
 }

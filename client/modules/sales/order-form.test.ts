@@ -36,13 +36,14 @@ test('another kind of discount begins at nothing, also in lines with one of thei
 })
 
 test('a sheet of lines is read as people write numbers, and tells what is none', () => {
-  const heads = ['Code', 'Price', 'Quantity']
-  expect(importedRows([heads, ['A', '1,250.00', '٥'], ['B', null, '1,000'], [null, 'x', 1]])).toEqual({
+  const heads = ['Code', 'Price', 'Quantity', 'Discount', 'Remark']
+  expect(importedRows([heads, ['A', '1,250.00', '٥', 3], ['B', null, '1,000'], [null, 'x', 1]])).toEqual({
     rows: [
       { code: 'A', price: 1250, quantity: 5 },
       { code: 'B', price: undefined, quantity: 1000 },
     ],
     faults: [],
+    unread: ['Discount'],
   })
   expect(importedRows([heads, ['A', 7, 'two']]).faults).toEqual([{ row: 2, column: 'quantity', value: 'two' }])
 })

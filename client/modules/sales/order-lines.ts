@@ -1,5 +1,5 @@
 import { appRegistry } from '@contract/apps'
-import { priceFor } from '@contract/item-pricing'
+import { priceFor, type RatedTerms } from '@contract/item-pricing'
 import { modelClass } from '@contract/models'
 import type { LineEntry, OrderTerms } from '@contract/sales-orders'
 import { numberOrZero, readNumber } from '@contract/values'
@@ -7,6 +7,7 @@ import type { AnyRecord, Id } from '@/core/crud'
 import { randomId } from '@/core/helpers/random'
 import type { Item } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
+import { proposePrice } from '@/modules/items/catalog-prices'
 
 /** A line in the form. A new line has a string as its id. */
 export interface OrderLine extends LineEntry, AnyRecord {
@@ -35,8 +36,14 @@ export const newLine = ({ discount_value, tax_value }: Partial<LineDefaults> = {
 
 export const isOfCatalog = (line: OrderLine) => line.itemizable_type === modelClass.item
 
-export const applyItemToSalesOrderLine = (line: OrderLine, item: Item, category_id?: number | null) => {
+export const applyItemToSalesOrderLine = (
+  line: OrderLine,
+  item: Item,
+  order: RatedTerms,
+  category_id?: number | null,
+) => {
   const isStocked = useTenantStore().$hasAnyApp(appRegistry.WSM.key, appRegistry.Pms.key)
+  proposePrice(line, 'currency_price', priceFor(item, category_id), order)
   return Object.assign(line, noPacks, {
     itemizable: item,
     itemizable_id: item.id,
@@ -45,7 +52,6 @@ export const applyItemToSalesOrderLine = (line: OrderLine, item: Item, category_
     description: item.description,
     quantity: line.quantity || 1,
     tax_included: false,
-    currency_price: priceFor(item, category_id),
     // In the company's currency. The rate of the order is applied later.
     currency_cost: (isStocked ? item.avg_cost : item.cost) ?? 0,
     currency_rate: 1,
@@ -53,8 +59,9 @@ export const applyItemToSalesOrderLine = (line: OrderLine, item: Item, category_
 }
 
 /** Lets the line sell a record that is not a catalog item, for example a unit of real estate. */
-export const applyRecordToSalesOrderLine = (line: OrderLine, record: AnyRecord, name: string) =>
-  Object.assign(line, noPacks, {
+export const applyRecordToSalesOrderLine = (line: OrderLine, record: AnyRecord, name: string, order: RatedTerms) => {
+  proposePrice(line, 'currency_price', record.price ?? 0, order)
+  return Object.assign(line, noPacks, {
     // The stored quantity counts only if the line still sells the same record.
     original_quantity: line.itemizable_id === record.id ? line.original_quantity : 0,
     itemizable: record,
@@ -62,9 +69,9 @@ export const applyRecordToSalesOrderLine = (line: OrderLine, record: AnyRecord, 
     name,
     quantity: line.quantity || 1,
     tax_included: false,
-    currency_price: record.price ?? 0,
     currency_cost: 0,
   })
+}
 
 export const followPacks = (line: OrderLine) => {
   const [packs, capacity] = [line.currency_unit_amount, line.unit_capacity].map(numberOrZero)
@@ -97,8 +104,8 @@ export interface ImportedRow {
 }
 
 /**
- * The rows of an imported sheet, and the cells that should hold a number but do not. The first row must name the
- * columns "code", "price" and "quantity".
+ * The rows of an imported sheet, the cells that should hold a number but do not, and the headings of other columns with
+ * values. The first row must name the columns "code", "price" and "quantity".
  */
 export const importedRows = ([heads = [], ...body]: unknown[][]) => {
   const names = heads.map(head =>
@@ -119,5 +126,7 @@ export const importedRows = ([heads = [], ...body]: unknown[][]) => {
     const code = String(cell('code') ?? '').trim()
     return code ? [{ code, price: figure('price') || undefined, quantity: figure('quantity') || 1 }] : []
   })
-  return { rows, faults }
+  const isUnread = (name: string, place: number) =>
+    name && !['code', 'price', 'quantity'].includes(name) && body.some(cells => String(cells[place] ?? '').trim())
+  return { rows, faults, unread: heads.filter((_, place) => isUnread(names[place], place)).map(String) }
 }

@@ -200,7 +200,16 @@ test('a program hears of a record in order, also while it still answers, and not
   release(200)
   // Of what was waiting only the last is still true.
   await vi.waitFor(async () => expect((await requests()).every((call: any) => call.sent_at)).toBe(true))
-  expect(received.slice(2).map(({ body }) => JSON.parse(body).name.en)).toEqual(['Al-Qahira'])
+  const heard = () => received.slice(2).map(({ body }) => JSON.parse(body).name.en)
+  expect(heard()).toEqual(['Al-Qahira'])
+
+  // Two values that programs write back in turns would otherwise follow each other without end.
+  for (const name of ['A', 'B', 'C']) {
+    await owner.put(`${areas}/${one.id}`, { name })
+    await vi.waitFor(() => expect(heard()).toContain(name))
+  }
+  for (const name of ['D', 'E', 'D', 'E']) await owner.put(`${areas}/${one.id}`, { name })
+  await vi.waitFor(() => expect(heard()).toEqual(['Al-Qahira', 'A', 'B', 'C', 'E']), 5000)
 })
 
 test('the owner learns of failures: of a private address, a redirect and a refusal', async () => {

@@ -1,4 +1,4 @@
-import { and, desc, eq, getTableName, isNotNull, isNull, lt, sql } from 'drizzle-orm'
+import { and, desc, eq, getTableName, gt, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import { handTo } from '../../core/carrier'
 import type { Context } from '../../core/context'
 import type { Db } from '../../core/database'
@@ -107,13 +107,31 @@ type NewCall = typeof apiProviderCalls.$inferInsert
 
 /**
  * PUT and PATCH say how a record is now. What they said before and nobody has sent yet is out of date, and a program
- * that writes back what it hears would change the record back and forth with it.
+ * that writes back what it hears would change the record back and forth with it. Returns when that was due.
  */
-const forgetOutdated = ({ db }: Context, { sequence, event_name, method, address }: NewCall) => {
+const forgetOutdated = async ({ db }: Context, { sequence, event_name, method, address }: NewCall) => {
+  if (!['PUT', 'PATCH'].includes(method)) return undefined
   const calls = apiProviderCalls
   const same = and(eq(calls.sequence, sequence!), eq(calls.event_name, event_name), eq(calls.address, address))
   const isWaiting = and(eq(calls.attempts, 0), isNotNull(calls.due_at))
-  return ['PUT', 'PATCH'].includes(method) && db.delete(calls).where(and(same, eq(calls.method, method), isWaiting))
+  const [outdated] = await db
+    .delete(calls)
+    .where(and(same, eq(calls.method, method), isWaiting))
+    .returning({ due_at: calls.due_at })
+  return outdated?.due_at
+}
+
+const [lately, mostAtOnce, longestPause] = [10 * 60_000, 5, 60_000]
+
+/**
+ * Programs that answer each call by writing back what they have heard before would change a record back and forth for ever.
+ * So the more they have heard of it lately, the longer they wait for the next call, which then tells the last of all changes.
+ */
+const pauseAfter = async ({ db }: Context, { sequence }: NewCall) => {
+  const { created_at, sequence: column } = apiProviderCalls
+  const since = gt(created_at, new Date(Date.now() - lately))
+  const heard = await db.$count(apiProviderCalls, and(eq(column, sequence!), since))
+  return heard < mostAtOnce ? 0 : Math.min(longestPause, 1000 * 2 ** (heard - mostAtOnce))
 }
 
 onRecordEvent(async (context, { name, table, record, changes }) => {
@@ -134,11 +152,15 @@ onRecordEvent(async (context, { name, table, record, changes }) => {
       address,
       values: valuesFor(event, record),
       manual: event.fields.manual,
-      due_at: new Date(),
     }
-    await forgetOutdated(context, call)
-    const [{ id }] = await context.db.insert(apiProviderCalls).values(call).returning({ id: apiProviderCalls.id })
+    const pause = await pauseAfter(context, call)
+    const planned = await forgetOutdated(context, call)
+    const due_at = (pause && planned) || new Date(Date.now() + pause)
+    const [{ id }] = await context.db
+      .insert(apiProviderCalls)
+      .values({ ...call, due_at })
+      .returning({ id: apiProviderCalls.id })
     await forgetOld(context)
-    deliverLater(context, id)
+    deliverLater(context, id, pause ? due_at : undefined)
   }
 })

@@ -31,7 +31,10 @@ export const contactCells = {
  * People separate several numbers in a cell by commas, semicolons, slashes, dashes or line breaks. Between fewer than
  * seven digits a slash or dash belongs to the number, as behind an area code.
  */
-const separators = /[,،;؛|]|\r?\n|\s\/\s|[/–-](?=\s*[+(]?(?:\d\s?){7})(?<=(?:\d\s?){7}[/–-])/
+const signs = /[,،;؛|]|\r?\n|\s\/\s|[/–-](?=\s*[+(]?(?:\d\s?){7})(?<=(?:\d\s?){7}[/–-])/
+/** Between numbers that have dashes themselves: "0100-123-4567 - 0111-123-4567". */
+const betweenDashed = /(?:\/|\s[–-]\s)(?=[\s+(]*(?:\d[\s().-]*){8})(?<=(?:\d[\s().-]*){8}[/–-]\s?)/
+const separators = new RegExp(`${signs.source}|${betweenDashed.source}`)
 
 const entriesIn = (cell: string) => cell.split(separators).map(entry => entry.trim())
 

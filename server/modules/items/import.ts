@@ -8,11 +8,15 @@ import { itemsPath } from './rules'
 import { itemCategories, items } from './tables'
 import { texts } from './texts'
 
+const described = ({ name, description }: { name: string; description: string | null }) =>
+  `${name}\n${description ?? ''}`
+
 const plain = ['name', 'code', 'barcode', 'unit', 'price', 'cost', 'description'] as const
 
 /**
  * A row changes the stored item with the same code. It also changes the item with its id and name, so that an exported
  * list can be edited and imported again. An id alone may come from another program's list. Empty cells change nothing.
+ * A new item without a code or barcode needs another name or description than those that are there.
  */
 export default spreadsheetImport(`${itemsPath}/import`, {
   ...carriers.items,
@@ -30,6 +34,7 @@ export default spreadsheetImport(`${itemsPath}/import`, {
     const withId = new Map(stored.map(item => [String(item.id), item]))
     const categoryNamed = finderOf(await db.select().from(itemCategories))
     const repeated = { code: repeats(), barcode: repeats(), id: repeats() }
+    const isKnown = repeats(stored.map(described))
 
     return (cells, wrong) => {
       const same = withId.get(cells.id)
@@ -41,6 +46,7 @@ export default spreadsheetImport(`${itemsPath}/import`, {
       for (const field of ['code', 'barcode'] as const)
         if (cells[field] && repeated[field](cells[field])) wrong[field] = 'taken'
       if ((withBarcode(cells.barcode) ?? before) !== before) wrong.barcode = 'taken'
+      if (!before && !cells.code && !cells.barcode && isKnown(described(cells))) wrong.name = texts.known_item
 
       const given = plain.filter(field => cells[field] || field === 'name')
       const category = named(cells, 'category', categoryNamed, wrong)

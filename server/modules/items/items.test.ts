@@ -221,4 +221,8 @@ test('an export holds the chosen columns, and comes back edited without doubling
   expect((await owner.post(at('items/import'), await upload(rows))).body.errors).toEqual({
     row_3: ['Row 3: ID belongs to an item with another name. Leave it empty to add a new item'],
   })
+  const unnumbered = await upload([['Name'], ['Without a code']])
+  expect((await owner.post(at('items/import'), unnumbered)).body.errors).toEqual({
+    row_2: [expect.stringContaining('This item is already there')],
+  })
 })

@@ -18,6 +18,10 @@ export const texts = defineTexts({
     '{field} belongs to an item with another name. Leave it empty to add a new item',
     '{field} يخص صنفًا باسم آخر. اتركه فارغًا لإضافة صنف جديد',
   ],
+  known_item: [
+    'This item is already there. Write its code to change it, or a new code to add another one',
+    'هذا الصنف موجود بالفعل. اكتب كوده لتعديله، أو كودًا جديدًا لإضافة صنف آخر',
+  ],
   one_pdf: ['The catalog must be one PDF file', 'يجب أن يكون الكتالوج ملف PDF واحدًا'],
   contains_itself: [
     'An item cannot go into itself, not even through another item',

@@ -1,6 +1,5 @@
 import { costAtRate } from '@contract/invoices'
-import { priceFor } from '@contract/item-pricing'
-import { roundMoney } from '@contract/money'
+import { priceAtRate, priceFor } from '@contract/item-pricing'
 import {
   quotationLineFigures,
   quotationTotals,
@@ -17,6 +16,7 @@ import type { FileEntry } from '@/core/stores/file-manager'
 import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import type { Item } from '@/core/stores/shared-resources'
 import { contactsPayload, withoutBlanks, type EditedContact } from '@/modules/customers/contacts'
+import { proposePrice, renewPrices } from '@/modules/items/catalog-prices'
 import type { CrmCustomerQuotation } from './store'
 
 type Picked = (AnyRecord & { id: number }) | null
@@ -134,28 +134,20 @@ export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationL
   tax_included: false,
 })
 
-/**
- * The catalog has amounts in the company's currency. Without an exchange rate, the amounts for the quotation are
- * unknown.
- */
+/** The catalog has amounts in the company's currency. */
 export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, category_id?: number | null) => {
-  const converted = (amount: number) =>
-    terms.currency_rate > 0 ? roundMoney(amount / terms.currency_rate, terms.currency) : 0
   const { name, description, code, avg_cost, cost } = item
-  Object.assign(line, {
-    name,
-    description,
-    code,
-    price: converted(priceFor(item, category_id)),
-    cost: converted(avg_cost ?? cost),
-  })
+  proposePrice(line, 'price', priceFor(item, category_id), terms)
+  Object.assign(line, { name, description, code, cost: priceAtRate(avg_cost ?? cost, terms) })
 }
 
 /**
- * When the exchange rate changes, offered prices stay, but costs are converted, because the goods cost the same in
+ * When the exchange rate changes, typed and stored prices stay, but costs are converted, because the goods cost the same in
  * every currency.
  */
-export const followRate = ({ items, currency_rate }: QuotationValues, former: number) => {
+export const followRate = (values: QuotationValues, former: number) => {
+  const { items, currency_rate } = values
+  renewPrices(items, 'price', values)
   const costOf = (line: QuotationLine) =>
     costAtRate({ currency_cost: line.cost ?? 0, currency_rate: former }, currency_rate)
   for (const line of items) line.cost = valueCasts.number(costOf(line), 4)

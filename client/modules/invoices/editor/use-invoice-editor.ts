@@ -16,6 +16,7 @@ import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
 import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
+import { renewPrices } from '@/modules/items/catalog-prices'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
 import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
 import {
@@ -110,6 +111,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     const { currency_rate } = values
     for (const line of values.items) line.currency_cost = costAtRate({ ...line, currency_rate }, rate!)
     Object.assign(values, { currency_rate: rate, custom_currency_rate: typed })
+    renewPrices(values.items, 'currency_price', values)
     overrideItemsValues('tax_included', values.price_includes_tax)
   }
 

@@ -17,6 +17,7 @@ import { randomId } from '@/core/helpers/random'
 import type { FileEntry } from '@/core/stores/file-manager'
 import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
+import { proposePrice } from '@/modules/items/catalog-prices'
 import type { Invoice } from '../store'
 
 export interface InvoiceLine extends InvoiceLineEntry {
@@ -198,14 +199,15 @@ export const isUntouched = ({ item_id, name }: Partial<InvoiceLine>) => !item_id
 export const isWaiting = (line: InvoiceLine, lines: InvoiceLine[]) =>
   isUntouched(line) && lines.length > 1 && line.id === lines.at(-1)!.id
 
-/** The price of the item is taken as the same number in any currency. Its cost is converted at the rate. */
-export const takeItem = (line: InvoiceLine, item: AnyRecord | null, rate: number) => {
+/** The catalog has amounts in the company's currency. They are converted at the rate of the document. */
+export const takeItem = (line: InvoiceLine, item: AnyRecord | null, document: InvoiceValues) => {
   Object.assign(line, { order_line_id: null, sale_line_id: null })
   if (!item) return Object.assign(line, { item_id: null })
   const cost = useTenantStore().$hasAnyApp('wsm', 'pms') ? item.avg_cost : item.cost
-  const { id: item_id, name, description, price: currency_price } = item
-  const currency_cost = costAtRate({ currency_cost: cost ?? 0, currency_rate: 1 }, rate)
-  return Object.assign(line, { item_id, name, description, currency_price, currency_cost, is_excess: false })
+  const { id: item_id, name, description, price } = item
+  const currency_cost = costAtRate({ currency_cost: cost ?? 0, currency_rate: 1 }, document.currency_rate)
+  proposePrice(line, 'currency_price', price, document)
+  return Object.assign(line, { item_id, name, description, currency_cost, is_excess: false })
 }
 
 export const sentInvoice = (values: InvoiceValues) => {
