@@ -369,6 +369,9 @@ test('what came back can be reserved and let anew: then its return stays, and th
   const flat = await add({ code: 'F' })
   const back = await giveBack((await sell(flat)).body.data)
   const reserved = { type: 'real_estate_down_payment', customer_id: other.id, real_estate_item_ids: [flat.id] }
+  // What he reserves besides hinders nobody.
+  const garage = await add({ code: 'G' })
+  await owner.post(contracts, { ...reserved, real_estate_item_ids: [garage.id] })
   const { id } = (await owner.post(contracts, reserved)).body.data
   expect((await owner.delete(back)).status).toBe(409)
   await owner.delete(`${contracts}/${id}`)

@@ -69,11 +69,12 @@ export const keepUnitsFree = async (context: Context, order_id: number) => {
   const ofOrder = sql`line.itemizable_id in (${own})`
   const [{ customer_id }] = await context.db.select().from(salesOrders).where(eq(salesOrders.id, order_id))
   // A unit can be let to one customer and reserved for another, but not sold to him.
-  const reserved = bookingsOfUnits().quantity(context, sql`unit_id`, { customer_id })
+  const reserved = bookingsOfUnits().quantity(context, sql`sold.unit_id`, { customer_id })
   const taken = await context.db.$count(
     sql`(select unit_id from (${takenIn(context, ofOrder)}) taken join ${realEstateItems} on ${realEstateItems.id} = unit_id
       where quantity > ${realEstateItems.stock}
-      union all select unit_id from (${takenIn(context, ofOrder, oneDay)}) sold join ${realEstateItems} on ${realEstateItems.id} = unit_id
+      union all select unit_id from (${takenIn(context, ofOrder, oneDay)}) sold
+        join ${realEstateItems} on ${realEstateItems.id} = sold.unit_id
       where quantity > 0 and quantity + ${reserved} > ${realEstateItems.stock}) taken_since`,
   )
   if (taken) throw new Refusal(409, texts.sold_again)
