@@ -59,6 +59,22 @@ ordersOfUnits.provide({
   lets: order => sql`(select subscription_id is not null from ${salesOrders} where id = ${order})`,
 })
 
+/** The lines of an order without the units that have come back. */
+export const linesStillLet = async <Line extends { id: number; quantity: number }>(
+  { db }: Context,
+  order_id: number,
+  lines: Line[],
+) => {
+  const units = await db
+    .select({ id: sql<number>`id`, quantity: sql`quantity`.mapWith(Number) })
+    .from(sql`(select line.id, ${kept()} as quantity from ${ofUnits} and deal.id = ${order_id}) units`)
+  const left = new Map(units.map(({ id, quantity }) => [id, quantity]))
+  return lines.flatMap(line => {
+    const quantity = left.get(line.id) ?? line.quantity
+    return quantity > 0 ? [{ ...line, quantity }] : []
+  })
+}
+
 /**
  * Call it when less of an order has come back than before: its units may have been sold, let or reserved for somebody
  * else since.
