@@ -27,13 +27,12 @@ export default defineProof<'serviceOrders' | 'repairs'>({
       select targetable_id, service_order_id from invoices
       where ${charges} and targetable_type = ${modelClass.afsServiceContract} and service_order_id is not null
       group by 1, 2 having count(*) > 1`),
-    // Counts since the terms were last changed: a contract may be charged by the month first and then as a whole.
     'no period of a contract is charged twice': none(sql`
-      select contract.id from afs_contracts contract join invoices on ${charges} and service_months > 0
-        and targetable_type = ${modelClass.afsServiceContract} and targetable_id = contract.id
-        and invoices.created_at > contract.updated_at
-      group by contract.id, amount_type, coverage_starts_at, coverage_ends_at having case amount_type when 'full' then count(*) > 1 else
-        coverage_starts_at + interval '1 month' * (sum(service_months) - max(service_months)) > coverage_ends_at end`),
+      select id from (
+        select id, service_from, max(service_from + service_months)
+          over (partition by targetable_id order by service_from, id rows between unbounded preceding and 1 preceding) as charged
+        from invoices where ${charges} and service_months > 0
+      ) periods where service_from < charged`),
   },
 
   paths: { serviceOrders: requestsPath, repairs: `${requestsPath}/repair` },
