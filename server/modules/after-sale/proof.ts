@@ -118,7 +118,10 @@ export default defineProof<'serviceOrders' | 'repairs'>({
     const giveBack = (fits: typeof isCharge) =>
       on(
         'invoices',
-        sold => send('post', 'invoices', [], { ...sold, type: 'bounce_invoice', reference_id: sold.id }),
+        sold => {
+          const type = pick(['bounce_invoice', 'bounce_invoice', 'credit_note_invoice'])
+          return send('post', 'invoices', [], { ...sold, type, reference_id: sold.id })
+        },
         fits,
       )
     const cancel = (fits: typeof isCharge) => on('invoices', ({ id }) => send('delete', 'invoices', [id]), fits)
