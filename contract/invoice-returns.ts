@@ -1,4 +1,4 @@
-import { minorUnits } from './money'
+import { decimalsOf, fewestDecimals, minorUnits } from './money'
 import { exactSum, numberOrZero } from './values'
 
 export const amountNames = [
@@ -23,8 +23,10 @@ export const subtotalOf = ({ total, total_discount_amount, taxes, extra_tax_amou
 interface LineLeft extends SoldAs {
   id: number
   quantity: number
-  /** What was paid for a piece after all discounts, without tax. */
+  /** What was paid for a piece after all discounts, without tax, and what credit notes have left of that. */
   paid: number
+  /** The part of its price that credit notes have left. */
+  share: number
 }
 
 /** The part of an invoice that was not returned, in its own currency and (`worths`) in the company's. */
@@ -85,9 +87,36 @@ interface SaleLine extends SoldAs {
   net_amount?: number
 }
 
-type Priced<Line> = Amounts & Record<`currency_${keyof Amounts}`, number> & { items: Line[] }
+type Priced<Line> = Amounts & Record<`currency_${keyof Amounts}`, number> & { currency?: string | null; items: Line[] }
+type Back = ReturnedLine & Pick<SaleLine, 'currency_rate' | 'net_amount'>
 
-export const leftOfSale = (sale: Priced<SaleLine>, returned: Priced<ReturnedLine>[]): LeftOfSale => {
+/** In the currency of the document. */
+const netOf = ({ currency_rate, net_amount }: Pick<SaleLine, 'currency_rate' | 'net_amount'>) =>
+  numberOrZero(net_amount) / (numberOrZero(currency_rate) || 1)
+
+/**
+ * Whoever was given something back for goods that he has kept gets only the rest when they come back too. What was given
+ * back for no line in particular lowers all of them.
+ */
+const lessCredited = (
+  left: Omit<LineLeft, 'share'>[],
+  { items, currency }: Pick<Priced<SaleLine>, 'currency' | 'items'>,
+  back: Back[],
+): LineLeft[] => {
+  const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0)
+  const charged = (sold: SaleLine[], returned: Back[]) => sum(sold.map(netOf)) - sum(returned.map(netOf))
+  // Each return was rounded by itself.
+  const shareOf = (rest: number, price: number) =>
+    price && minorUnits(price - rest, currency) > back.length + 1 ? Math.max(0, rest) / price : 1
+  const lowered = left.map((line, at) => {
+    const own = back.filter(({ sale_line_id }) => sale_line_id && sale_line_id === line.id)
+    return shareOf(charged([items[at]], own), line.paid * line.quantity)
+  })
+  const all = shareOf(charged(items, back), sum(left.map(({ paid, quantity }, at) => paid * quantity * lowered[at])))
+  return left.map((line, at) => ({ ...line, paid: line.paid * lowered[at] * all, share: lowered[at] * all }))
+}
+
+export const leftOfSale = (sale: Priced<SaleLine>, returned: Priced<Back>[]): LeftOfSale => {
   const less = (prefix: '' | 'currency_') =>
     Object.fromEntries(
       amountNames.map(name => [
@@ -95,26 +124,33 @@ export const leftOfSale = (sale: Priced<SaleLine>, returned: Priced<ReturnedLine
         exactSum([sale[`${prefix}${name}`], ...returned.map(back => -back[`${prefix}${name}`])]),
       ]),
     ) as Amounts
-  const lines = sale.items.map(({ id = 0, item_id, name, quantity, currency_rate, net_amount }) => {
-    const paid = numberOrZero(net_amount) / (numberOrZero(currency_rate) || 1) / numberOrZero(quantity)
-    return { id, item_id, name, quantity: numberOrZero(quantity), paid }
+  const lines = sale.items.map(line => {
+    const { id = 0, item_id, name } = line
+    const quantity = numberOrZero(line.quantity)
+    return { id, item_id, name, quantity, paid: netOf(line) / quantity }
   })
+  const back = returned.flatMap(({ items }) => items)
   return {
     returns: returned.length,
-    lines: takeBack(
-      lines,
-      returned.flatMap(({ items }) => items),
-    ).left,
+    lines: lessCredited(takeBack(lines, back).left, sale, back),
     amounts: less('currency_'),
     worths: less(''),
   }
 }
 
-/** The lines of an invoice with the quantities that can still be returned. */
-export const linesLeft = <Own extends { id?: unknown }>(sold: Own[], { lines }: Pick<LeftOfSale, 'lines'>) =>
+/** The lines of an invoice with the quantities that can still be returned, at what is still charged for them. */
+export const linesLeft = <Own extends { id?: unknown; currency_price?: number | string | null }>(
+  sold: Own[],
+  { lines }: Pick<LeftOfSale, 'lines'>,
+  currency?: string | null,
+) =>
   sold.flatMap(line => {
-    const { quantity = 0 } = lines.find(({ id }) => id === line.id) ?? {}
-    return quantity > 0 ? [{ ...line, quantity }] : []
+    const { quantity = 0, share = 1 } = lines.find(({ id }) => id === line.id) ?? {}
+    const price = numberOrZero(line.currency_price) * share
+    const lowered = share < 1 && {
+      currency_price: fewestDecimals(price, each => each * quantity, currency, decimalsOf(currency)),
+    }
+    return quantity > 0 ? [{ ...line, quantity, ...lowered }] : []
   })
 
 /** Whether a return takes back everything that is left of its invoice. */

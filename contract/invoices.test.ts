@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { leftOfSale, linesLeft } from './invoice-returns'
+import { leftOfSale, linesLeft, type ReturnedLine } from './invoice-returns'
 import {
   invoiceTotals,
   lineShares,
@@ -88,6 +88,34 @@ test.each<[string, InvoiceLineEntry, Partial<InvoiceTerms>]>([
   for (const name of ['currency_subtotal', 'currency_taxes', 'currency_total', 'total'] as const)
     expect(sumOf(returns, name), name).toBe(sale[name])
   expect(linesLeft(items, leftOfSale(sale, returns))).toEqual([])
+})
+
+test('what a credit note has given back for goods that were kept lowers what they are returned at', () => {
+  const document = (items: (InvoiceLineEntry & ReturnedLine & { id?: number })[]) => {
+    const shares = lineShares(items, plain)
+    return {
+      ...plain,
+      ...totalFields(items, plain),
+      items: items.map((line, at) => ({ ...line, net_amount: shares[at].amount })),
+    }
+  }
+  const chairs = (quantity: number, currency_price: number, more = {}) => ({
+    item_id: 1,
+    quantity,
+    currency_price,
+    ...more,
+  })
+  const sale = document([chairs(1, 100, { id: 1 }), chairs(10, 50, { id: 2 })])
+  const kept = { sale_line_id: 2, is_price_only: true }
+  const next = (...returns: ReturnType<typeof document>[]) => {
+    const lines = linesLeft(sale.items, leftOfSale(sale, returns))
+    return [...lines.map(({ currency_price }) => currency_price), invoiceTotals(lines, plain).amounts.total]
+  }
+  const scratch = document([chairs(1, 20, kept)])
+  expect(next(scratch)).toEqual([100, 48, 580])
+  expect(next(scratch, document([chairs(1, 50, { sale_line_id: 2 })]))).toEqual([100, 47.778, 530])
+  // What was given back for no line in particular.
+  expect(next(document([{ name: 'Delay', quantity: 1, currency_price: 60 }]))).toEqual([90, 45, 540])
 })
 
 test("in the company's currency too a document is the sum of its parts", () => {

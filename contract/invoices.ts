@@ -1,6 +1,6 @@
 import { extraTaxRates, type ExtraTax } from './extra-tax'
 import { closing, subtotalOf, type Amounts, type LeftOfSale } from './invoice-returns'
-import { decimalsOf, roundMoney, spreadMoney, sumMoney } from './money'
+import { decimalsOf, fewestDecimals, roundMoney, spreadMoney, sumMoney } from './money'
 import { numberOrZero, valueCasts } from './values'
 
 /** The four series of sales documents. */
@@ -122,15 +122,11 @@ export const invoiceLineFigures = (line: InvoiceLineEntry, terms: InvoiceTerms) 
   }
 }
 
-/** The percentage that gives this part of a whole. It has as few decimals as possible, and at most ten. */
+/** The percentage that gives this part of a whole. */
 const percentageOf = (part: unknown, whole: number, currency?: string | null) => {
   const amount = numberOrZero(part)
   if (!amount || !whole) return 0
-  for (let decimals = 0; ; decimals++) {
-    const percentage = valueCasts.number((amount * 100) / whole, decimals)
-    if (decimals === 10 || roundMoney((whole * percentage) / 100, currency) === roundMoney(amount, currency))
-      return percentage
-  }
+  return fewestDecimals((amount * 100) / whole, percentage => (whole * percentage) / 100, currency)
 }
 
 /** Converts fixed discounts into percentages with the same result. A part of the goods then gets its share of them. */

@@ -20,6 +20,14 @@ export const roundMoney = (amount: number | string, currency?: string | null) =>
 export const minorUnits = (amount: number | string, currency?: string | null) =>
   Math.round(roundMoney(amount, currency) * 10 ** decimalsOf(currency))
 
+/** A factor or unit price with as few decimals as give the same result when it is paid, and at most ten. */
+export const fewestDecimals = (exact: number, paid: (short: number) => number, currency?: string | null, first = 0) => {
+  for (let decimals = first; ; decimals++) {
+    const short = valueCasts.number(exact, decimals)
+    if (decimals === 10 || roundMoney(paid(short), currency) === roundMoney(paid(exact), currency)) return short
+  }
+}
+
 export const sumMoney = (amounts: (number | string)[], currency?: string | null) =>
   amounts.reduce<number>((sum, amount) => sum + minorUnits(amount, currency), 0) / 10 ** decimalsOf(currency)
 

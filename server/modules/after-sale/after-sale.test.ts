@@ -596,7 +596,7 @@ test('each month of a contract is charged once and its full price once, besides 
 })
 
 test('a price that was invoiced anew after its return cannot be charged by the first invoice too', async () => {
-  const { owner, contract, charge, pay, giveBack } = await workshop()
+  const { owner, contract, charge, pay, giveBack, read } = await workshop()
   await made(owner.put(`${path}/service-contracts/${contract.id}`, { amount_type: 'full' }))
   const first = await made(charge())
   await pay(first.id, first.total)
@@ -606,8 +606,19 @@ test('a price that was invoiced anew after its return cannot be charged by the f
   const second = await made(charge())
   expect(second.total).toBe(first.total)
   expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(409)
-  await made(owner.delete(`${invoices}/${second.id}`))
+  await pay(second.id, second.total)
+  const last = await made(giveBack(second))
   expect((await owner.delete(`${invoices}/${back.id}`)).status).toBe(200)
+  // Nor by the second one, now that the first counts again.
+  expect((await owner.delete(`${invoices}/${last.id}`)).status).toBe(409)
+
+  // A month that came back is the next to be charged, also when a later one has been charged already.
+  const monthly = { amount_type: 'monthly', invoicing_period: 'monthly' }
+  await made(owner.put(`${path}/service-contracts/${contract.id}`, monthly))
+  await made(charge())
+  expect((await read()).open_period).toMatchObject({ starts_at: '2026-03-01' })
+  await made(giveBack(first))
+  expect((await read()).open_period).toMatchObject({ starts_at: '2026-01-01' })
 })
 
 test('a reading below the last one is a slip or that of a new counter, which begins anew', async () => {

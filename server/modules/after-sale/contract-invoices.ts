@@ -2,12 +2,12 @@ import { periodsInvoiced } from '@contract/after-sale'
 import { isReturn } from '@contract/invoices'
 import { modelClass } from '@contract/models'
 import { sumOf } from '@contract/values'
-import { and, eq, gt, max, ne, sql, sum } from 'drizzle-orm'
+import { and, eq, gt, lt, max, ne, sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import { takeTurns, type Context } from '../../core/context'
 import { dayAfter } from '../../core/dates'
 import { onEventOf } from '../../core/events'
-import { idsOf, type Field } from '../../core/record'
+import { dealt, idsOf, type Field } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import {
   defineInvoiceOrigin,
@@ -49,51 +49,60 @@ export const chargedOrders = async ({ db }: Context, contracts: number[]) => {
   return new Map(found.map(({ contract, order }) => [contract, order ?? 0]))
 }
 
-/** For how many months of each contract the price has been charged. */
-const chargedMonths = async ({ db }: Context, contracts: number[]) => {
+/** The periods whose price has been charged. They begin and end after so many months of their contract. */
+const ofPrice = and(charges, gt(invoices.service_months, 0))
+const endOfPeriod = sql<number>`${invoices.service_from} + ${invoices.service_months}`
+
+const chargedPeriods = async ({ db }: Context, contracts: ContractRow[]) => {
   const found = await db
-    .select({ contract: invoices.targetable_id, months: sum(invoices.service_months).mapWith(Number) })
+    .select({ contract: invoices.targetable_id, from: invoices.service_from, until: endOfPeriod })
     .from(invoices)
-    .where(and(invoicesOf(contracts), charges))
-    .groupBy(invoices.targetable_id)
-  return new Map(found.map(({ contract, months }) => [contract, months]))
+    .where(and(invoicesOf(idsOf(contracts) as number[]), ofPrice))
+  return dealt(
+    contracts,
+    found.map(({ contract, ...period }) => [contract, period]),
+  )
 }
 
 export interface OpenPeriod {
   starts_at: string | null
   /** The last day of the contract, if it is charged as a whole. */
   ends_at: string | null
-  /** How many months have been charged before. The form of the invoice sends it back. */
+  /** After how many months of the contract it begins. The form of the invoice sends it back. */
   charged_months: number
 }
 
-/** The next period of each contract whose price nobody has charged. Null if there is none. */
+/** The first period of each contract whose price nobody has charged. Null if there is none. */
 export const openPeriods: Field<OpenPeriod | null> = async (context, contracts: ContractRow[]) => {
-  const charged = await chargedMonths(context, idsOf(contracts) as number[])
-  return contracts.map(({ id, amount_type, coverage_starts_at: from, coverage_ends_at }) => {
-    const charged_months = charged.get(id) ?? 0
-    const period = { starts_at: from, ends_at: coverage_ends_at, charged_months }
-    if (!charged_months) return period
+  const charged = await chargedPeriods(context, contracts)
+  return contracts.map((contract, index) => {
+    const { amount_type, coverage_starts_at, coverage_ends_at: ends_at } = contract
+    const periods = charged[index]
+    if (!periods.length) return { starts_at: coverage_starts_at, ends_at, charged_months: 0 }
     if (amount_type === 'full') return null
-    const starts_at = from && dayAfter(from, charged_months)
-    return starts_at && coverage_ends_at && starts_at >= coverage_ends_at ? null : { ...period, starts_at }
+    const months = periodsInvoiced(contract)
+    const isFree = (start: number) => periods.every(({ from, until }) => until <= start || start + months <= from)
+    const charged_months = Math.min(...[0, ...periods.map(({ until }) => until)].filter(isFree))
+    const starts_at = coverage_starts_at && dayAfter(coverage_starts_at, charged_months)
+    return starts_at && ends_at && starts_at >= ends_at ? null : { starts_at, ends_at, charged_months }
   })
 }
 
 /**
- * For how many months this invoice charges the price: those of its period, if it has lines for the devices themselves and
- * not only for pages beyond the allowance.
+ * The months whose price this invoice charges: those of its period, if it has lines for the devices themselves and not only
+ * for pages beyond the allowance.
  */
-const monthsIn = async (context: Context, contract: ContractRow, lines: InvoiceLine[], before?: InvoiceRow) => {
-  if (before && context.body.items === undefined) return before.service_months
+const periodOf = async (context: Context, contract: ContractRow, lines: InvoiceLine[], before?: InvoiceRow) => {
+  const stored = before && { service_months: before.service_months, service_from: before.service_from }
+  if (stored && context.body.items === undefined) return stored
   const priced = lines.flatMap(({ item_id, is_excess }) => (is_excess ? [] : (item_id ?? [])))
   const ofDevices = and(eq(contractDevices.contract_id, contract.id), among(contractDevices.item_id, priced))
-  if (!(await context.db.$count(contractDevices, ofDevices))) return 0
-  if (before?.service_months) return before.service_months
+  if (!(await context.db.$count(contractDevices, ofDevices))) return { service_months: 0, service_from: 0 }
+  if (stored?.service_months) return stored
   const [open] = await openPeriods(context, [contract], [])
   const { charged_months: begun = open?.charged_months } = context.body
   if (!open || Number(begun) !== open.charged_months) throw new Refusal(409, texts.charged_meanwhile)
-  return periodsInvoiced(contract)
+  return { service_months: periodsInvoiced(contract), service_from: open.charged_months }
 }
 
 /** Whether another invoice of the contract is still a draft or not completely paid. A new invoice has no id yet. */
@@ -108,11 +117,17 @@ const hasOpenInvoice = async ({ db }: Context, contract: number, invoice?: numbe
     ),
   )) > 0
 
-/** Whether a newer document than the given one charges the price of a contract. */
-const hasChargedPrice = async ({ db }: Context, contract: number, since: number) =>
+/** Whether another invoice charges the price of the same months. */
+const isChargedElsewhere = async ({ db }: Context, { id, targetable_id, service_from, service_months }: InvoiceRow) =>
   (await db.$count(
     invoices,
-    and(invoicesOf([contract]), charges, gt(invoices.service_months, 0), gt(invoices.id, since)),
+    and(
+      invoicesOf([targetable_id!]),
+      ofPrice,
+      ne(invoices.id, id),
+      lt(invoices.service_from, service_from + service_months),
+      gt(endOfPeriod, service_from),
+    ),
   )) > 0
 
 /** The invoice goes to the customer of the contract. A customer that it has already is not checked again. */
@@ -135,23 +150,23 @@ defineInvoiceOrigin(modelClass.afsServiceContract, async (context, invoice, befo
   await checkCustomer(context, invoice, before)
   if (!before && (await hasOpenInvoice(context, contract, invoice.id))) throw new Refusal(409, texts.pay_first)
   const [terms] = await context.db.select().from(serviceContracts).where(eq(serviceContracts.id, contract))
-  const service_months = await monthsIn(context, terms, lines, before)
-  if (before) return { target_type, service_months, service_order_id: before.service_order_id }
+  const period = await periodOf(context, terms, lines, before)
+  if (before) return { target_type, ...period, service_order_id: before.service_order_id }
   const { service_order_id } = invoice
-  if (!service_order_id) return { target_type, service_months, service_order_id: null }
+  if (!service_order_id) return { target_type, ...period, service_order_id: null }
   const ofContract = and(eq(serviceRequests.id, service_order_id), eq(serviceRequests.contract_id, contract))
   if (!(await context.db.$count(serviceRequests, ofContract))) throw invalid({ service_order_id: 'missing_record' })
   const charged = (await chargedOrders(context, [contract])).get(contract) ?? 0
   // The form has worked out its lines from this order on. Meanwhile somebody else may have charged readings.
   const { charged_order_id: begun = charged } = context.body
   if (service_order_id <= charged || Number(begun) !== charged) throw new Refusal(409, texts.charged_meanwhile)
-  return { target_type, service_months, service_order_id }
+  return { target_type, ...period, service_order_id }
 })
 
 /**
  * Each invoice of a contract charges from where the previous one ended. So an invoice can only be canceled or completely
  * returned if no newer one has charged readings. This cannot be undone, because its readings may have been changed or
- * charged since. An invoice for the price alone can count again until a newer one has charged a price.
+ * charged since. An invoice for the price alone can count again until another one has charged the same months.
  */
 onEventOf(invoices, async (context, { name, record, changes }) => {
   const formerValues = Object.fromEntries(Object.entries(changes).map(([field, [old]]) => [field, old]))
@@ -166,9 +181,8 @@ onEventOf(invoices, async (context, { name, record, changes }) => {
   const charging = await isCharging(context, sale.id)
   if (charging === wasCharging) return
   if (charging) {
-    const since = Math.max(sale.id, ...returns.map(({ id }) => id))
     if (sale.service_order_id) throw new Refusal(409, texts.stays_returned)
-    if (sale.service_months && (await hasChargedPrice(context, sale.targetable_id!, since)))
+    if (sale.service_months && (await isChargedElsewhere(context, sale)))
       throw new Refusal(409, texts.price_charged_since)
     return
   }
@@ -176,3 +190,12 @@ onEventOf(invoices, async (context, { name, record, changes }) => {
   const charged = await chargedOrders(context, [sale.targetable_id!])
   if ((charged.get(sale.targetable_id!) ?? 0) > sale.service_order_id) throw new Refusal(409, texts.charged_since)
 })
+
+/** In older versions each period began where all others ended. */
+export const placeOlderPeriods = ({ db }: Context) =>
+  db.execute(sql`
+    update ${invoices} set service_from = placed.months from (
+      select id, sum(case when ${charges} then service_months end)
+        over (partition by targetable_id order by id rows between unbounded preceding and 1 preceding) as months
+      from ${invoices} where targetable_type = ${modelClass.afsServiceContract} and type = 'invoices'
+    ) placed where placed.id = ${invoices.id} and placed.months > 0`)

@@ -1,4 +1,5 @@
 import { defineApp } from '../../core/app-module'
+import { placeOlderPeriods } from './contract-invoices'
 import { contractResource } from './contracts'
 import { importContracts } from './import'
 import inquiries from './inquiries'
@@ -25,6 +26,7 @@ export default defineApp({
     ...inquiries,
     ...Object.values(reports),
   ],
+  needs: { charged_periods: placeOlderPeriods },
   sample,
   fieldNames,
 })

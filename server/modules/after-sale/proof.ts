@@ -27,6 +27,12 @@ export default defineProof<'serviceOrders' | 'repairs'>({
       select targetable_id, service_order_id from invoices
       where ${charges} and targetable_type = ${modelClass.afsServiceContract} and service_order_id is not null
       group by 1, 2 having count(*) > 1`),
+    'no period of a contract is charged twice': none(sql`
+      select id from (
+        select id, service_from, max(service_from + service_months)
+          over (partition by targetable_id order by service_from, id rows between unbounded preceding and 1 preceding) as charged
+        from invoices where ${charges} and service_months > 0
+      ) periods where service_from < charged`),
   },
 
   paths: { serviceOrders: requestsPath, repairs: `${requestsPath}/repair` },
@@ -47,6 +53,17 @@ export default defineProof<'serviceOrders' | 'repairs'>({
               consumption_costs: { [counter.id]: { free_amount: 10, cost: figure(2, 3) } },
             },
           ],
+        }),
+      )
+    // Without counters, so that a return can be undone: one is charged as a whole, one for two months.
+    const plain: Made[] = []
+    for (const terms of [{ amount_type: 'full' }, { coverage_ends_at: '2026-02-28' }])
+      plain.push(
+        await add(contractsPath, {
+          contractable_id: customers[0].id,
+          coverage_starts_at: '2026-01-01',
+          ...terms,
+          devices: [{ item_id: items[1].id, cost: figure(900), device_unit_codes: [`C-${plain.length}`] }],
         }),
       )
     let pages = 0
@@ -73,8 +90,8 @@ export default defineProof<'serviceOrders' | 'repairs'>({
       })
     }
     /** Mostly pays an open invoice of the contract first, because the next one would be refused. */
-    const charge = async () => {
-      const contract = (await owner.get(`${contractsPath}/${pick(contracts).id}`)).body.data
+    const charge = (among: Made[]) => async () => {
+      const contract = (await owner.get(`${contractsPath}/${pick(among).id}`)).body.data
       const open = contract.invoices.find(({ status }: Made) => status !== 'paid')
       if (open && chance(0.8))
         return send('post', 'installments', ['multi'], {
@@ -96,6 +113,20 @@ export default defineProof<'serviceOrders' | 'repairs'>({
       })
     }
     const isCharge = ({ targetable_type }: Made) => targetable_type === modelClass.afsServiceContract
+    const isPlain = (sold: Made) => isCharge(sold) && plain.some(({ id }) => id === sold.targetable_id)
+    const ofSale = (fits: typeof isCharge) => (back: Made) => fits(made.invoices.get(back.reference_id) ?? {})
+    const giveBack = (fits: typeof isCharge) =>
+      on(
+        'invoices',
+        sold => {
+          const type = pick(['bounce_invoice', 'bounce_invoice', 'credit_note_invoice'])
+          return send('post', 'invoices', [], { ...sold, type, reference_id: sold.id })
+        },
+        fits,
+      )
+    const cancel = (fits: typeof isCharge) => on('invoices', ({ id }) => send('delete', 'invoices', [id]), fits)
+    // Mostly with the same two invoices, so that a return is taken back after its period was charged anew.
+    const chargeAnew = [charge(plain), charge(plain), giveBack(isPlain), cancel(ofSale(isPlain))]
     const parts = () =>
       some(() => ({
         item_id: pick(items).id,
@@ -108,8 +139,8 @@ export default defineProof<'serviceOrders' | 'repairs'>({
     return [
       serve,
       serve,
-      charge,
-      charge,
+      charge(contracts),
+      charge(contracts),
       on('serviceOrders', ({ id, contract_id }) =>
         send('put', 'serviceOrders', [id], { devices: devices(contracts.find(own => own.id === contract_id)!) }),
       ),
@@ -122,16 +153,10 @@ export default defineProof<'serviceOrders' | 'repairs'>({
       act('order-parts'),
       act('receive-parts'),
       on('repairs', ({ last_note_id }) => send('delete', 'notes', [last_note_id]), ({ last_note_id }) => last_note_id), // prettier-ignore
-      on(
-        'invoices',
-        sold => send('post', 'invoices', [], { ...sold, type: 'bounce_invoice', reference_id: sold.id }),
-        isCharge,
-      ),
-      on(
-        'invoices',
-        ({ id }) => send('delete', 'invoices', [id]),
-        sold => isCharge(sold) || isCharge(made.invoices.get(sold.reference_id) ?? {}),
-      ),
+      giveBack(isCharge),
+      cancel(sold => isCharge(sold) || ofSale(isCharge)(sold)),
+      ...chargeAnew,
+      ...chargeAnew,
     ]
   },
 })

@@ -19,8 +19,8 @@ export const texts = defineTexts({
     'أعاد هذا المرتجع فتح قراءات عدادات العقد، فلا يمكن التراجع عنه. يرجى إصدار فاتورة جديدة من العقد',
   ],
   price_charged_since: [
-    'A newer invoice of this contract charges the same period, so this return stays',
-    'توجد فاتورة أحدث لهذا العقد عن الفترة نفسها، لذلك يبقى هذا المرتجع',
+    'Another invoice of this contract charges the same period, so this return stays',
+    'توجد فاتورة أخرى لهذا العقد عن الفترة نفسها، لذلك يبقى هذا المرتجع',
   ],
   charged_since: [
     'A newer invoice of this contract has charged its counters from here on, so this one stays. Cancel or return that invoice first',

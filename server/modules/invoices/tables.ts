@@ -82,6 +82,8 @@ export const invoices = table(
         select case when amount_type = 'monthly' and invoicing_period = 'quarter' then 3 end
         from afs_contracts where afs_contracts.id = targetable_id), 1) else 0 end`,
     ),
+    /** After how many months of the contract the period begins that it charges. */
+    service_from: integer().notNull().default(0),
     /** For returns and credit notes: the invoice whose due amount they reduce. */
     reference_id: ref((): PgTable => invoices),
     /** The warehouse for its automatic note. */

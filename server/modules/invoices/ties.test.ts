@@ -65,7 +65,7 @@ const shop = async () => {
 }
 
 test('an item that was sold at two prices comes back line by line', async () => {
-  const { here, owner, customer, chair, write, sell, read, chairs } = await shop()
+  const { here, owner, customer, chair, write, sell, change, read, chairs } = await shop()
   const line = { itemizable_type: modelClass.item, itemizable_id: chair.id }
   const order = await owner.post(orders, {
     customer_id: customer.id,
@@ -89,6 +89,10 @@ test('an item that was sold at two prices comes back line by line', async () => 
   // What names no line is known by its price.
   expect((await sell({ ...back, items: [chairs(4, 50)] })).items).toMatchObject([{ sale_line_id: cheap.id }])
   expect((await read(sale.id)).left.lines).toMatchObject([{ quantity: 0 }, { quantity: 6 }])
+  // A program sends the lines without their ids, and in another order.
+  const sent = await change(sale.id, { items: [chairs(10, 50), chairs(1)] })
+  expect(sent.body.data.items).toMatchObject([{ id: cheap.id }, { id: dear.id }])
+  await change(sale.id, { items: sale.items })
 
   // What an older version has stored is matched in the same way.
   const stored = () =>

@@ -369,22 +369,36 @@ test('what came back can be reserved and let anew: then its return stays, and th
   const flat = await add({ code: 'F' })
   const back = await giveBack((await sell(flat)).body.data)
   const reserved = { type: 'real_estate_down_payment', customer_id: other.id, real_estate_item_ids: [flat.id] }
+  // What he reserves besides hinders nobody.
+  const garage = await add({ code: 'G' })
+  await owner.post(contracts, { ...reserved, real_estate_item_ids: [garage.id] })
   const { id } = (await owner.post(contracts, reserved)).body.data
   expect((await owner.delete(back)).status).toBe(409)
   await owner.delete(`${contracts}/${id}`)
   expect((await owner.delete(back)).status).toBe(200)
 
   const office = await add({ code: 'O' })
+  const term = (from: number) => ({ starts_at: day(from), ends_at: day(400), invoice_period: 'monthly' })
   const lease = (customer_id: number, from: number) =>
-    owner.post(orders, {
-      customer_id,
-      items: [line(office)],
-      subscription: { starts_at: day(from), ends_at: day(400), invoice_period: 'monthly' },
-    })
+    owner.post(orders, { customer_id, items: [line(office)], subscription: term(from) })
   const left = (await lease(customer.id, -40)).body.data
   await giveBack(left)
   expect((await lease(other.id, -35)).status).toBe(200)
+  // Whoever gives back one of two offices goes on with the other.
+  const pair = [line(await add({ code: 'P' })), line(await add({ code: 'Q' }))]
+  const order = await owner.post(orders, { customer_id: other.id, items: pair, subscription: term(-40) })
+  const { id: sales_order_id, items: rooms } = order.body.data
+  const goods = rooms.map(({ name }: { name: string }) => ({ name, quantity: 1, currency_price: 1000 }))
+  const ofOther = { ...invoice, invoiceable_id: other.id }
+  const sale = (await owner.post('modules/invoices/invoices', { ...ofOther, items: goods, sales_order_id })).body.data
+  const gone = { type: 'bounce_invoice', reference_id: sale.id, items: [goods[0]] }
+  expect((await owner.post('modules/invoices/invoices', { ...ofOther, ...gone })).status).toBe(200)
+
   await asOwner(here, renewSubscriptions)
-  const billed = async ({ id }: { id: number }) => (await owner.get(`${orders}?customer_id=${id}`)).body.total
-  expect([await billed(customer), await billed(other)]).toEqual([2, 2])
+  const billed = async ({ id }: { id: number }) =>
+    (await owner.get(`${orders}?customer_id=${id}`)).body.data.map(({ sales }: { sales: number }) => sales).sort()
+  expect([await billed(customer), await billed(other)]).toEqual([
+    [1000, 1000],
+    [1000, 1000, 1000, 2000],
+  ])
 })

@@ -22,6 +22,7 @@ import { returnedOrders } from './paid-up'
 import { orderRecord, subscriptionRecord } from './record'
 import { salesOrderCosts, salesOrders, salesSubscriptions, type OrderRow, type SubscriptionRow } from './tables'
 import { texts } from './texts'
+import { linesStillLet } from './units'
 
 /** For a moment that stands for a day. */
 const monthsAfter = (context: Context, moment: Date, months: number) =>
@@ -88,6 +89,8 @@ const memberFor = async ({ db }: Context, { customer_id, member_id }: OrderRow) 
 
 const copyOrder = async (context: Context, first: OrderRow, { day, months }: { day: string; months: number }) => {
   const { db } = context
+  const lines = await linesStillLet(context, first.id, await orderLines.stored(context, first.id))
+  if (!lines.length) return
   const later = async (moment: Date | null) => moment && monthsAfter(context, moment, months)
   const head = {
     ...first,
@@ -104,7 +107,6 @@ const copyOrder = async (context: Context, first: OrderRow, { day, months }: { d
     pay_starts_at: await later(first.pay_starts_at),
     pay_ends_at: await later(first.pay_ends_at),
   }
-  const lines = await orderLines.stored(context, first.id)
   const figures = await priceOrder(context, head, lines)
   const [copy] = await db
     .insert(salesOrders)

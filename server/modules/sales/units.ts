@@ -59,6 +59,22 @@ ordersOfUnits.provide({
   lets: order => sql`(select subscription_id is not null from ${salesOrders} where id = ${order})`,
 })
 
+/** The lines of an order without the units that have come back. */
+export const linesStillLet = async <Line extends { id: number; quantity: number }>(
+  { db }: Context,
+  order_id: number,
+  lines: Line[],
+) => {
+  const units = await db
+    .select({ id: sql<number>`id`, quantity: sql`quantity`.mapWith(Number) })
+    .from(sql`(select line.id, ${kept()} as quantity from ${ofUnits} and deal.id = ${order_id}) units`)
+  const left = new Map(units.map(({ id, quantity }) => [id, quantity]))
+  return lines.flatMap(line => {
+    const quantity = left.get(line.id) ?? line.quantity
+    return quantity > 0 ? [{ ...line, quantity }] : []
+  })
+}
+
 /**
  * Call it when less of an order has come back than before: its units may have been sold, let or reserved for somebody
  * else since.
@@ -69,11 +85,12 @@ export const keepUnitsFree = async (context: Context, order_id: number) => {
   const ofOrder = sql`line.itemizable_id in (${own})`
   const [{ customer_id }] = await context.db.select().from(salesOrders).where(eq(salesOrders.id, order_id))
   // A unit can be let to one customer and reserved for another, but not sold to him.
-  const reserved = bookingsOfUnits().quantity(context, sql`unit_id`, { customer_id })
+  const reserved = bookingsOfUnits().quantity(context, sql`sold.unit_id`, { customer_id })
   const taken = await context.db.$count(
     sql`(select unit_id from (${takenIn(context, ofOrder)}) taken join ${realEstateItems} on ${realEstateItems.id} = unit_id
       where quantity > ${realEstateItems.stock}
-      union all select unit_id from (${takenIn(context, ofOrder, oneDay)}) sold join ${realEstateItems} on ${realEstateItems.id} = unit_id
+      union all select unit_id from (${takenIn(context, ofOrder, oneDay)}) sold
+        join ${realEstateItems} on ${realEstateItems.id} = sold.unit_id
       where quantity > 0 and quantity + ${reserved} > ${realEstateItems.stock}) taken_since`,
   )
   if (taken) throw new Refusal(409, texts.sold_again)

@@ -134,7 +134,7 @@ export const valuesOfInvoice = (invoice: Invoice) =>
 export const valuesOfReturn = (invoice: Invoice, type: InvoiceType): Partial<InvoiceValues> => {
   const sale = withSharedDiscounts({ ...blankInvoice('invoices'), ...valuesOfInvoice(invoice) })
   const { left } = invoice
-  const open = left ? linesLeft(sale.items, left) : []
+  const open = left ? linesLeft(sale.items, left, sale.currency) : []
   return {
     ...sale,
     type,
