@@ -1,4 +1,4 @@
-import type { Name, Person } from './people'
+import type { Name, Person } from '../people'
 import { day, moment } from './dates'
 
 const shared = 'modules/common/resources'

@@ -1,8 +1,8 @@
-import type { Name, Person } from './people'
+import type { Name, Person } from '../people'
 
-/** What needs another program, ends the session, or answers a file. */
+/** What needs another program, ends the session, answers a file, or tells only the news of the last minutes. */
 const left =
-  /export|install|logout|^auth\/(?!user)|^central|captcha|sso|third-party|fm\/view|oauth|whatsapp|facebook|qr/i
+  /export|install|logout|^auth\/(?!user)|^central|captcha|sso|third-party|fm\/view|oauth|whatsapp|facebook|qr|orders\/changes/i
 
 const shared = 'modules/common/resources'
 

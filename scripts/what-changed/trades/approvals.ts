@@ -1,7 +1,7 @@
 import { modelClass } from '../../../contract/models'
 import type { Trade } from '../company'
 import { moment } from '../dates'
-import type { Person } from '../people'
+import type { Person } from '../../people'
 
 const orders = 'modules/common/resources/sales-orders'
 const expenses = 'modules/common/cash/expenses'

@@ -1,5 +1,5 @@
-import type { Actor } from '../../server/core/seeding'
-import { keptBy, type Place } from '../../e2e/session'
+import type { Actor } from '../server/core/seeding'
+import { keptBy, type Place } from '../e2e/session'
 
 /** The owner has a password of his own at the first start; here all have the same. */
 export const password = 'Nile-River-26'
