@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { temporaryFolder } from '../../server/testing/data'
@@ -63,8 +64,9 @@ const before = await start(former, [...readers, 'mona', 'sara'])
 console.log('Working in it ...')
 await work(before.people)
 console.log('Reading all of it ...')
-const routes = await run(process.execPath, ['--import', 'tsx', 'scripts/routes.ts'], former)
-const readable = [...routes.matchAll(/^GET +(\S+)/gm)].map(([, path]) => path)
+// Into a file, since former versions end before a pipe has taken all of it.
+await run('sh', ['-c', 'node --import tsx scripts/routes.ts > routes'], former)
+const readable = [...readFileSync(join(former, 'routes'), 'utf8').matchAll(/^GET +(\S+)/gm)].map(([, path]) => path)
 const addresses = await addressesOf(before.people.owner, readable)
 const wasRead = await readAll(before.people, readers, addresses)
 await before.suite.stop()
