@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { print } from '../server/testing/bench'
 import { launchChromium } from './program'
-import { keptBy, type Place } from './session'
+import { storageOf, type Place } from './session'
 import { startSuite } from '../server/testing/start'
 
 const password = 'Nile-River-26'
@@ -47,12 +47,10 @@ const scrollList = async () => {
 }
 
 const ownersPage = async (suite: Place, browser: Browser) => {
-  const kept = await keptBy(suite, { email: 'owner@demo.example', password })
-  const localStorage = Object.entries(kept).map(([name, value]) => ({ name, value }))
   const context = await browser.newContext({
     locale: 'en',
     baseURL: suite.address,
-    storageState: { cookies: [], origins: [{ origin: suite.address, localStorage }] },
+    storageState: await storageOf(suite, { email: 'owner@demo.example', password }),
   })
   // The test runner adds calls of this function to the code that it sends to the page.
   await context.addInitScript('globalThis.__name = work => work')

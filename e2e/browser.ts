@@ -4,7 +4,7 @@ import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, expect, inject, onTestFailed, onTestFinished } from 'vitest'
 import { copyData } from '../server/testing/data'
 import { launchChromium } from './program'
-import { keptBy, request, type Account, type Place } from './session'
+import { keptBy, request, storageOf, type Account, type Place } from './session'
 import { startSuite } from '../server/testing/start'
 
 export type { Account, Place }
@@ -70,18 +70,13 @@ export const openPage = async (options: PageOptions = {}) => {
   const place = at ?? shared()
   const browser = browsers.get(pdfViewer) ?? launchChromium({ whole: pdfViewer })
   browsers.set(pdfViewer, browser)
-  const origin = place.address
-  const localStorage = Object.entries(known || as ? await keptBy(place, as) : {}).map(([name, value]) => ({
-    name,
-    value,
-  }))
   const context = await (
     await browser
   ).newContext({
     locale,
     viewport: { width, height: 900 },
-    baseURL: origin,
-    storageState: { cookies: [], origins: [{ origin, localStorage }] },
+    baseURL: place.address,
+    storageState: known || as ? await storageOf(place, as) : undefined,
   })
   // Like the limit for a whole test, this is only for tests that hang. The busy machine of a whole check must not reach
   // it, but whoever writes a journey wants to know soon what it waits for.

@@ -37,3 +37,9 @@ export const keptBy = async (place: Place, account?: Account) => {
   }
   return kept
 }
+
+/** The same as the storage of a new browser window. */
+export const storageOf = async (place: Place, account?: Account) => {
+  const localStorage = Object.entries(await keptBy(place, account)).map(([name, value]) => ({ name, value }))
+  return { cookies: [], origins: [{ origin: place.address, localStorage }] }
+}

@@ -6,7 +6,8 @@ import { CannotStart, giveUp } from '../server/core/start'
 import { serverSettings } from '../server/settings'
 
 const usage = new CannotStart(
-  'npm run add-company -- <subdomain> <e-mail of the owner> [--name "Acme Ltd"] [--currency USD] [--country US] [--apps crm,invoices]',
+  'npm run add-company -- <subdomain> <e-mail of the owner> [--name "Acme Ltd"] [--currency USD] [--country US] [--apps crm,invoices]\n' +
+    'npm run add-company -- --apps list',
 )
 
 const readOrder = (): CompanyOrder => {

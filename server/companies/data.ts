@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { isServerAddress, openDatabase, type Database } from '../core/database'
 import { claimFolder } from '../core/folder'
-import { CannotStart, throwExplained } from '../core/start'
+import { CannotStart, throwExplained, type Tell } from '../core/start'
 import '../modules'
 import { seedCentral } from '../modules/central'
 import { serverSettings } from '../settings'
@@ -21,13 +21,13 @@ export const serverAddress = () => {
   return DATABASE_URL
 }
 
-const open = async (answer?: Parameters<typeof claimFolder>[1], tell?: (news: string) => void) => {
+const open = async (answer?: Parameters<typeof claimFolder>[1], tell?: Tell) => {
   const DATABASE_URL = serverAddress()
   const { DATA_DIR } = serverSettings
   if (!DATABASE_URL) await claimFolder(DATA_DIR, answer)
   const folder = join(DATA_DIR, 'database')
   if (!DATABASE_URL && !existsSync(folder)) tell?.(`Making the database in ${resolve(folder)} ...`)
-  const database = await openDatabase(DATABASE_URL || folder)
+  const database = await openDatabase(DATABASE_URL || folder, { tell })
   await database.system(async db => {
     await awaitOtherStarts(db)
     await seedCentral(db)

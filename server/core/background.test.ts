@@ -24,8 +24,11 @@ test('a need is met once, also when it comes later than the company, and not at 
   await meetNeeds(here, { first })
   await expect(meetNeeds(here, { first, second, third: () => Promise.reject(new Error('no')) })).rejects.toThrow()
   expect(await notes(here)).toEqual(['first'])
-  await Promise.all([meetNeeds(here, { first, second }), meetNeeds(here, { first, second })])
+  const told: string[] = []
+  const meet = () => meetNeeds(here, { first, second }, line => told.push(line))
+  await Promise.all([meet(), meet()])
   expect(await notes(here)).toEqual(['first', 'second'])
+  expect(told).toEqual([`Bringing the data of "${here.tenant.subdomain}" in line: second`])
 })
 
 test('a routine runs when it is due, once among several servers, and again after a failure or a clock that was wrong', async () => {

@@ -11,7 +11,7 @@ import { endLostConnections } from './lost-connections'
 import { updateTables, type Filling } from './migration'
 import { namesOfStatements } from './plans'
 import { role } from './schema'
-import { explained, logFailure, throwExplained } from './start'
+import { explained, logFailure, throwExplained, type Tell } from './start'
 import { keepingSelections } from './selection'
 import { oneAtATime } from './workers'
 
@@ -165,13 +165,17 @@ interface Opening {
   durable?: boolean
   /** What a new database contains from the start. */
   fill?: Filling
+  tell?: Tell
 }
 
 /** Connects to a PostgreSQL server by its address, or opens the embedded database in a folder. */
-export const openDatabase = async (address: string, { durable = true, fill }: Opening = {}): Promise<Database> => {
+export const openDatabase = async (
+  address: string,
+  { durable = true, fill, tell }: Opening = {},
+): Promise<Database> => {
   const db = isServerAddress(address) ? connectServer(address) : await connectEmbedded(address, durable)
   const { close } = db
-  await updateTables(db, fill).catch(async error => {
+  await updateTables(db, fill, tell).catch(async error => {
     await close()
     throw error
   })

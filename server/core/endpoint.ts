@@ -1,5 +1,6 @@
 import { appOfPath, type AppKey, type PermissionKey } from '@contract/apps'
 import type { Context } from './context'
+import { origin } from './origin'
 import { forbidden, notFound, Refusal } from './refusal'
 import type { Words } from './texts'
 
@@ -87,9 +88,6 @@ export const askedBy = ({ for: audience = 'member', path, app = appOfPath(path),
 }
 
 type Options = Access & Pick<Endpoint, 'ownTransactions' | 'central' | 'largestBody' | 'longerLists' | 'ignores'>
-
-/** `npm run routes` sets this before the apps load. It then answers where an endpoint is being made. */
-export const origin: { find?: () => string } = {}
 
 const endpoint =
   (method: Endpoint['method']) =>

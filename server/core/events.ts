@@ -4,6 +4,7 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { isDeepStrictEqual } from 'node:util'
 import { markOf } from './columns'
 import type { Context } from './context'
+import { origin } from './origin'
 
 type Row = Record<string, any>
 type Change = [old: unknown, new: unknown]
@@ -35,11 +36,19 @@ type Listener = (context: Context, event: RecordEvent) => unknown
 
 const listeners: Listener[] = []
 
+/** Where listeners and guards stand, and the table that they wait for. The others hear of all tables and choose. */
+export const hearers: { madeAt: string; table?: PgTable }[] = []
+
+const noteHearer = (table?: PgTable) => origin.find && hearers.push({ madeAt: origin.find(), table })
+
 /** The tables whose records can change. Other apps may wait for their events. */
 export const changingTables = new Set<PgTable>()
 
 /** Listeners run inside the transaction of the change. If it is rolled back, so is what they have written. */
-export const onRecordEvent = (listener: Listener) => void listeners.push(listener)
+export const onRecordEvent = (listener: Listener) => {
+  listeners.push(listener)
+  noteHearer()
+}
 
 /** An event of one table, whose columns the type check knows. */
 export interface EventOf<T extends PgTable> extends Omit<RecordEvent, 'table' | 'record' | 'changes'> {
@@ -52,12 +61,14 @@ export interface EventOf<T extends PgTable> extends Omit<RecordEvent, 'table' | 
 }
 
 /** Listens to the records of one table. */
-export const onEventOf = <T extends PgTable>(table: T, listener: (context: Context, event: EventOf<T>) => unknown) =>
-  onRecordEvent((context, { table: changed, ...event }) =>
+export const onEventOf = <T extends PgTable>(table: T, listener: (context: Context, event: EventOf<T>) => unknown) => {
+  listeners.push((context, { table: changed, ...event }) =>
     changed === table
       ? listener(context, { ...event, fullRecord: event.record, allChanges: event.changes } as EventOf<T>)
       : undefined,
   )
+  noteHearer(table)
+}
 
 export const hiddenChange: Change = ['••••••', '••••••']
 
@@ -90,7 +101,10 @@ const guards: Guard[] = []
  * Guards run when a change is stored and before anybody is told, so that what follows from it is already part of the
  * answer. For a record that is to be deleted there is no `after`. They can refuse the change.
  */
-export const guardChanges = (guard: Guard) => void guards.push(guard)
+export const guardChanges = (guard: Guard) => {
+  guards.push(guard)
+  noteHearer()
+}
 
 export const runGuards = async (
   context: Context,

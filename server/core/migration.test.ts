@@ -131,7 +131,9 @@ test.runIf(inject('databaseUrl'))('a new version waits until an older one has le
   const older = await openDatabase(address)
   await older.system(db => db.execute(sql`update schema_version set version = 'older'`))
   const atWork = older.system(db => db.execute(sql`lock table users in access share mode; select pg_sleep(6)`))
-  await (await openDatabase(address)).close()
+  const told: string[] = []
+  await (await openDatabase(address, { tell: line => told.push(line) })).close()
+  expect(told).toContain('Bringing the stored data in line with this version ...')
   await atWork
   await older.close()
 })

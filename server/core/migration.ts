@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Db } from './db'
 import { isOwnIndex, isOwnReference, role, schema, type ColumnShape, type TableShape } from './schema'
-import { CannotStart } from './start'
+import { CannotStart, tellingHowFar, type Tell } from './start'
 
 const rowsOf = async <Row>(db: Db, statement: string) =>
   ((await db.execute(sql.raw(statement))) as unknown as { rows: Row[] }).rows
@@ -121,8 +121,16 @@ const alterTable = async (db: Db, { name: table, columns }: TableShape, stored: 
 /** Puts rows into new tables before these have indexes, references and rules. */
 export type Filling = (db: Db) => Promise<void>
 
+/** Goes through a list, and notes how far it is. */
+function* counted<T>(kind: string, list: T[], note: Tell) {
+  for (const [index, entry] of list.entries()) {
+    note(`${kind} ${index + 1} of ${list.length}`)
+    yield entry
+  }
+}
+
 /** Makes tables, indexes and references match the code. It never drops a table or a column. */
-export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
+export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling, note: Tell = () => {}) => {
   const stored = await catalogue(db)
   const indexes = shapes.flatMap(({ name, central, indexes }) => indexes.map(one => ({ ...one, table: name, central })))
   const references = shapes.flatMap(({ name, references }) => references.map(one => ({ ...one, table: name })))
@@ -137,7 +145,7 @@ export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
     await rowsOf(db, `alter table "${table}" drop constraint "${name}"`)
   for (const { name } of lacking(stored.indexes, indexes, [...sameIndex])) await rowsOf(db, `drop index "${name}"`)
 
-  for (const shape of shapes) {
+  for (const shape of counted('table', shapes, note)) {
     const columns = stored.columns.filter(({ table }) => table === shape.name)
     await (columns.length ? alterTable(db, shape, columns) : createTable(db, shape))
     await rowsOf(db, `grant select${shape.central ? '' : ', insert, update, delete'} on "${shape.name}" to ${role}`)
@@ -145,13 +153,14 @@ export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling) => {
   if (fill && stored.columns.some(({ table }) => table !== 'schema_version')) throw notEmpty()
   await fill?.(db)
 
-  for (const { table, central, name, columns, unique } of lacking(indexes, stored.indexes, [...sameIndex]))
+  const newIndexes = lacking(indexes, stored.indexes, [...sameIndex])
+  for (const { table, central, name, columns, unique } of counted('index', newIndexes, note))
     await attempt(
       db,
       `create ${unique ? 'unique ' : ''}index "${name}" on "${table}" (${quoted(central ? columns : ['tenant_id', ...columns])})`,
       `several rows of ${table} have the same ${columns.join(' and ')}`,
     )
-  for (const reference of lacking(references, stored.references, [...sameReference])) {
+  for (const reference of counted('reference', lacking(references, stored.references, [...sameReference]), note)) {
     const { table, name, column, target, central, onDelete } = reference
     // References include the tenant, because row security does not apply to them.
     const key = (last: string) => quoted(central ? [last] : ['tenant_id', last])
@@ -202,10 +211,10 @@ interface Transactions {
 }
 
 /** Updates a database of any earlier version to the tables of this code: completely or not at all. */
-export const updateTables = (database: Transactions, fill?: Filling) =>
-  untilFree(database, () => update(database, fill))
+export const updateTables = (database: Transactions, fill?: Filling, tell?: Tell) =>
+  untilFree(database, () => update(database, fill, tell))
 
-const update = (database: Transactions, fill?: Filling) =>
+const update = (database: Transactions, fill?: Filling, tell?: Tell) =>
   database.transaction(async db => {
     const { shapes, version } = schema()
     // When servers start together on one database, the first does the work and the others wait, however long it takes.
@@ -219,12 +228,20 @@ const update = (database: Transactions, fill?: Filling) =>
     const isReady = (await rowsOf(db, ready)).length > 0
     if (isReady && fill) throw notEmpty()
     if (isReady) return
+    const isOlder = (await rowsOf(db, 'select from schema_version')).length > 0
+    if (isOlder) tell?.('Bringing the stored data in line with this version ...')
 
     await rowsOf(db, once(`create role ${role} nologin`))
     await rowsOf(db, `grant ${role} to current_user`)
     await rowsOf(db, `grant usage on schema public to ${role}`)
     await rowsOf(db, `grant select on schema_version to ${role}`)
-    await migrate(db, shapes, fill)
+    let place = 'reading the tables'
+    const note = (now: string) => (place = now)
+    await tellingHowFar(
+      isOlder ? tell : undefined,
+      () => place,
+      () => migrate(db, shapes, fill, note),
+    )
     await rowsOf(db, 'delete from schema_version')
     await rowsOf(db, `insert into schema_version values ('${version}')`)
   })

@@ -4,7 +4,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { createHash } from 'node:crypto'
 import { among, markOf, tables, type ColumnName } from './columns'
 import { readAnew, readOnce, type Context } from './context'
-import { onRecordEvent, type Changes } from './events'
+import { onEventOf, type Changes } from './events'
 import { asId } from './query'
 
 type Row<T extends PgTable> = InferSelectModel<T>
@@ -137,9 +137,7 @@ export const readOnceEach = <T extends PgTable, R extends { id: number }>(
   ...others: PgTable[]
 ): Embedded<T, R> => {
   const { table, select } = type
-  onRecordEvent(({ db }, event) => {
-    if ([table, ...others].includes(event.table)) readAnew(db)
-  })
+  for (const read of [table, ...others]) onEventOf(read, ({ db }) => readAnew(db))
   return {
     ...type,
     named: async (context, ids) => {

@@ -3,7 +3,7 @@ import { getTableName, isNull, like, sql, type InferSelectModel, type SQLWrapper
 import { text, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import { secret, type LocalText } from './columns'
 import { atOnce, type Context } from './context'
-import { onRecordEvent } from './events'
+import { onEventOf } from './events'
 import type { Fields, RecordOf, RecordType } from './record'
 
 /** A pattern for `like` that finds a text anywhere in a value. */
@@ -48,8 +48,8 @@ export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: Pg
       from unnest(${sql.param([...texts.keys()])}::int[], ${sql.param([...texts.values()])}::text[]) given (record_id, words)
       where ${table.id} = given.record_id`)
 
-  onRecordEvent(async (context, { name, record, ...event }) => {
-    if (event.table !== table || !['created', 'updated'].includes(name)) return
+  onEventOf(table, async (context, { name, fullRecord: record }) => {
+    if (!['created', 'updated'].includes(name)) return
     // The event's record may have fewer fields than are needed here.
     const whole = Object.keys(fields).every(field => field in record)
     const entry = [record.id, textOf(whole ? record : await find(context, record.id))] as const

@@ -59,6 +59,18 @@ export const throwExplained = (error: unknown): never => {
   throw explained(error)
 }
 
+/** Milliseconds after which long work says how far it is, again and again. */
+const patience = 5000
+
+/** Who starts the suite reads this. */
+export type Tell = (news: string) => void
+
+/** Does work that may take long. While it lasts, it is told where that stands. */
+export const tellingHowFar = async <T>(tell: Tell | undefined, place: () => string, work: () => Promise<T>) => {
+  const telling = setInterval(() => tell?.(`  ${place()}`), patience)
+  return work().finally(() => clearInterval(telling))
+}
+
 export const giveUp = (failure: unknown): never => {
   const error = explained(failure)
   console.error(error instanceof CannotStart ? error.message : error)

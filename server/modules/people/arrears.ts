@@ -73,9 +73,13 @@ const openDays = (recorded: Figures['absent'], settled: Figures['absent'][]) => 
   )
 }
 
+/** Whoever went back to a former version and paid a month there has a salary that does not know what it has settled. */
+const isUnknown = ({ settled }: Pick<SalaryRow, 'settled'>) => !Object.keys(settled).length
+
 /**
  * What an employee's salary for a month has to settle: the figures of that month, and those of months paid within the year
- * before that their own salaries could not know.
+ * before that their own salaries could not know. Nobody can tell what is left of a month whose salary does not know what
+ * it has settled, so nothing of it is proposed.
  */
 export const toSettle = async (context: Context, employee_id: number, month: string, salary_id?: number) => {
   const own = nameOf(month)
@@ -91,7 +95,8 @@ export const toSettle = async (context: Context, employee_id: number, month: str
       ),
     )
   const paid = others.flatMap(salary => [nameOf(salary.month), ...Object.keys(salary.settled)])
-  const earlier = [...new Set(paid)].filter(name => name < own && `${name}-01` >= yearBefore)
+  const unknown = others.filter(isUnknown).map(salary => nameOf(salary.month))
+  const earlier = [...new Set(paid)].filter(name => name < own && `${name}-01` >= yearBefore && !unknown.includes(name))
   const months = [own, ...earlier.sort()]
   const recorded = await recordedIn(
     context,
@@ -133,6 +138,7 @@ export const settledElsewhere = async (
   month: string,
 ): Promise<Settled> => {
   const [name, isHis] = [nameOf(month), before.employee_id === employee_id]
+  if (isHis && isUnknown(before)) return before.settled
   const former = isHis ? before.settled : {}
   const { basic, overtime_rate } = former[nameOf(before.month)] ?? (await wageOf(context, employee_id))
   return { [name]: { ...nothing, basic, overtime_rate }, ...former }

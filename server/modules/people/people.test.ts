@@ -131,14 +131,14 @@ test('salaries of a former version learn which days they have settled, and by wh
   await owner.post(`${at}/employees/${employee_id}/settings`, { basic_salary_amount: 6000 })
   const proposed = async () =>
     (await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-15`)).body.data.penalty_total_amount
-  const upgrade = (january: object, february: object) =>
+  const upgrade = (january: object, february: object, needs = settleStored) =>
     asOwner(here, async context => {
       for (const [month, settled] of Object.entries({ '2026-01-15': january, '2026-02-15': february }))
         await context.db
           .update(employeeSalaries)
           .set({ settled: settled as Settled })
           .where(eq(employeeSalaries.month, month))
-      await settleStored(context)
+      await needs(context)
     })
   const days = (unpermitted_days: number) => ({ '2026-01': { ...attendance, fines: 0, unpermitted_days } })
   const cases: [january: object, february: object, open: number][] = [
@@ -152,6 +152,15 @@ test('salaries of a former version learn which days they have settled, and by wh
     await upgrade(january, february)
     expect([january, february, await proposed()]).toEqual([january, february, open])
   }
+
+  // The upgrade after a return to the former version finds its needs met.
+  await upgrade({}, {}, async () => {})
+  expect(await proposed()).toBe(0)
+  const { id } = (await owner.get(`${at}/employee-salaries`)).body.data.find(({ month }: { month: string }) =>
+    month.startsWith('2026-02'),
+  )
+  await owner.put(`${at}/employee-salaries/${id}`, { month: '2025-12-15' })
+  expect(await proposed()).toBe(0)
 })
 
 test('an employee has one salary a month, also when two people save it at once', async () => {
