@@ -73,7 +73,7 @@ const statedIn = (answer: any): number[] => {
   return [answer.total ?? rows.length, ...Object.keys(rows[0] ?? {}).map(sum)]
 }
 
-/** Follows a page's first figures, and tells for each whether the report that opens states it too. */
+/** Follows the links beside a page's first figures, and tells for each whether the report that opens states it too. */
 export const followFigures = async (page: Page, address: string, visit: (address: string) => Promise<void>) => {
   // A part of the year, so that a link which loses the period shows more.
   const date_range = [70, 20].map(days => new Date(Date.now() - days * 24 * 3600_000))
@@ -81,13 +81,10 @@ export const followFigures = async (page: Page, address: string, visit: (address
   await page.clock.fastForward(5000)
   const figures = await page.locator(explained).evaluateAll(links =>
     links.slice(0, 3).map(link => {
-      const texts = [...link.closest('.figure-card, tr')!.querySelectorAll('td, .value bdi')].map(
-        ({ textContent }) => /\d[\d,]*(\.\d+)?/.exec(textContent)?.[0] ?? '0',
-      )
-      return {
-        link: link.getAttribute('href')!,
-        figure: Math.max(...texts.map(text => Number(text.replaceAll(',', '')))),
-      }
+      const beside = [...link.closest('.figure-card, tr')!.querySelectorAll<HTMLElement>('td, .value bdi')]
+      const [first] = beside.filter(cell => !cell.contains(link))
+      const figure = Number(/\d[\d,]*(\.\d+)?/.exec(first.innerText)?.[0].replaceAll(',', '') ?? 0)
+      return { link: link.getAttribute('href')!, figure }
     }),
   )
   const followed: { link: string; figure: number; agrees: boolean }[] = []
