@@ -9,6 +9,23 @@ const alias = { '@': path('client'), '@contract': path('contract'), '@server': p
 /** The client for the phone app: `npm run build:mobile`. */
 const phone = process.env.VITE_TARGET === 'mobile'
 
+/**
+ * What many pages share travels in a few files, so that a first visit does not ask for a hundred tiny ones. A group also
+ * takes what its modules import, as far as no group above has it. Whatever no group names stays with its page.
+ */
+const shared = [
+  { name: 'start', tags: ['$initial' as const] },
+  { name: 'login', test: /auth.pages.Login\.vue|layouts.auth.Layout\.vue/ },
+  // Visitors book, apply and fill in forms. These groups are apart, so that they load nothing made for members.
+  { name: 'forms', test: /(FieldCell|FormField|RecordPicker|UserAvatar)\.vue|(use-record-form|shared-resources)\.ts/ },
+  { name: 'attachments', test: /FileManagerAttachments\.vue/ },
+  { name: 'icons', test: /styles.icons\.css/ },
+  // Pages and dialogs that load by themselves are counted, more than 600 in all.
+  { name: 'common', minShareCount: 100 },
+  { name: 'frame', test: /layouts.(main|modules).Layout\.vue|client.modules.index\.ts/ },
+  { name: 'lines', test: /(RowsEditor|ItemSelectV2|CurrencySelect)\.vue/ },
+]
+
 const tests = (name: string, include: string[], options = {}) => ({
   extends: true as const,
   root: path('.'),
@@ -30,7 +47,13 @@ export default defineConfig(({ isSsrBuild, command }) => ({
       transformIndexHtml: html => html.replace('{/* settings */}', JSON.stringify(clientSettings(process.env))),
     },
   ],
-  build: isSsrBuild ? { target: 'node20' } : { outDir: path(phone ? 'dist/mobile' : 'dist/client'), emptyOutDir: true },
+  build: isSsrBuild
+    ? { target: 'node20' }
+    : {
+        outDir: path(phone ? 'dist/mobile' : 'dist/client'),
+        emptyOutDir: true,
+        rolldownOptions: { output: { codeSplitting: { groups: shared } } },
+      },
   server: {
     port: Number(process.env.DEV_PORT ?? 5173),
     proxy: {

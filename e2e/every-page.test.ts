@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { copyData } from '../server/testing/data'
 import { startSuite } from '../server/testing/start'
 import { load, openPage, owner } from './browser'
-import { deleteFirst, follow, listIn, routesIn, watchRequests } from './walk'
+import { deleteFirst, explained, follow, followFigures, listIn, routesIn, watchRequests } from './walk'
 
 /** A server of its own, since this test deletes records that other tests may need. */
 let suite: Awaited<ReturnType<typeof startSuite>>
@@ -36,6 +36,7 @@ const addresses = async (page: Page, walk: string) =>
     .filter(path => !/[:(]|^\/(tenancy|test|unauthorized|auth|my\/settings)/.test(path))
 
 let deleted = 0
+const withFigures = new Set<string>()
 
 test.concurrent.for(walks)(
   'every page of %s opens for the owner without an error, and shows after a deletion what a new visit finds',
@@ -75,6 +76,7 @@ test.concurrent.for(walks)(
       const text = await page.locator('#app').innerText()
       expect.soft(text, address).not.toMatch(/Page Not Found|Access Denied/i)
       expect.soft(text.length, `${address} is empty`).toBeGreaterThan(20)
+      if (await page.locator(explained).count()) withFigures.add(address)
       expect.soft(await tellsTheSame(address), `${address} after a deletion`).toBe(true)
       expect.soft(complaints.splice(0), address).toEqual([])
     }
@@ -83,3 +85,21 @@ test.concurrent.for(walks)(
 )
 
 test.skipIf(process.env.WALK)('the walk has deleted something in many lists', () => expect(deleted).toBeGreaterThan(40))
+
+// After the walks, since what they delete would change the totals.
+test('a figure in a report and the list to which it leads come to the same', async () => {
+  const page = await openPage({ as: owner(), at: suite })
+  const settled = watchRequests(page)
+  await load(page, '/home')
+  const visit = async (address: string) => {
+    await follow(page, address)
+    await settled()
+  }
+  const followed = []
+  for (const address of withFigures) {
+    await visit('/my/profile')
+    followed.push(...(await followFigures(page, address, visit)))
+  }
+  expect(followed.filter(({ agrees }) => !agrees)).toEqual([])
+  if (!process.env.WALK) expect(followed.filter(({ figure }) => figure).length).toBeGreaterThan(7)
+})

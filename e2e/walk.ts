@@ -60,3 +60,39 @@ export const deleteFirst = async (page: Page, settled: () => Promise<void>) => {
   await settled()
   return true
 }
+
+/** Links from a figure to the report that explains it. */
+export const explained = 'a[href*="?filters="]'
+
+/** What an answer states: its numbers, how long its lists are, and what their columns come to. */
+const statedIn = (answer: any): number[] => {
+  if (!answer || typeof answer !== 'object') return [Number(answer)]
+  const rows: Record<string, unknown>[] | undefined = Array.isArray(answer) ? answer : answer.data
+  if (!Array.isArray(rows)) return Object.values(answer).flatMap(statedIn)
+  const sum = (column: string) => rows.reduce((total, row) => total + (Number(row[column]) || 0), 0)
+  return [answer.total ?? rows.length, ...Object.keys(rows[0] ?? {}).map(sum)]
+}
+
+/** Follows the links beside a page's first figures, and tells for each whether the report that opens states it too. */
+export const followFigures = async (page: Page, address: string, visit: (address: string) => Promise<void>) => {
+  // A part of the year, so that a link which loses the period shows more.
+  const date_range = [70, 20].map(days => new Date(Date.now() - days * 24 * 3600_000))
+  await visit(`${address}?filters=${encodeURIComponent(JSON.stringify({ date_range }))}`)
+  await page.clock.fastForward(5000)
+  const figures = await page.locator(explained).evaluateAll(links =>
+    links.slice(0, 3).map(link => {
+      const beside = [...link.closest('.figure-card, tr')!.querySelectorAll<HTMLElement>('td, .value bdi')]
+      const [first] = beside.filter(cell => !cell.contains(link))
+      const figure = Number(/\d[\d,]*(\.\d+)?/.exec(first.innerText)?.[0].replaceAll(',', '') ?? 0)
+      return { link: link.getAttribute('href')!, figure }
+    }),
+  )
+  const followed: { link: string; figure: number; agrees: boolean }[] = []
+  for (const { link, figure } of figures) {
+    await visit('/my/profile')
+    const [answer] = await Promise.all([page.waitForResponse(/\/reports\//), visit(link)])
+    const agrees = statedIn(await answer.json()).some(stated => Math.abs(stated - figure) < 1)
+    followed.push({ link, figure, agrees })
+  }
+  return followed
+}

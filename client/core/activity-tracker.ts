@@ -14,12 +14,13 @@ let timer: ReturnType<typeof setInterval> | undefined
 let lastHour = -1
 let targetMinute = -1
 
-/** Without this, each reload would choose a new minute in what is left of the hour, and ask again. */
+/** Without this, each reload and each tab would choose a minute of its own, and ask again. */
 const rememberedKey = 'qv_activity_hour'
-const thisHour = () => new Date().toISOString().slice(0, 13)
-const remember = () => sessionStorage.setItem(rememberedKey, `${thisHour()} ${targetMinute}`)
+/** By the member's clock, which may differ by half an hour from that of Greenwich. */
+const thisHour = () => String(Math.floor((Date.now() / 60_000 - new Date().getTimezoneOffset()) / 60))
+const remember = () => localStorage.setItem(rememberedKey, `${thisHour()} ${targetMinute}`)
 const recall = () => {
-  const [hour, minute] = sessionStorage.getItem(rememberedKey)?.split(' ') ?? []
+  const [hour, minute] = localStorage.getItem(rememberedKey)?.split(' ') ?? []
   if (hour === thisHour()) [lastHour, targetMinute] = [new Date().getHours(), Number(minute)]
 }
 
@@ -57,6 +58,7 @@ const prompt = () => {
 
 const check = () => {
   if (!useTenantStore().tenant) return
+  recall()
   const now = new Date()
   const minute = now.getMinutes()
   if (now.getHours() !== lastHour) {
@@ -66,12 +68,13 @@ const check = () => {
       targetMinute = earliest + Math.floor(Math.random() * (60 - earliest))
     remember()
   }
-  if (minute >= targetMinute) prompt()
+  // Nobody sees a tab in the background, so another one may ask first.
+  const waits = document.hidden && minute === targetMinute && minute < 59
+  if (minute >= targetMinute && !waits) prompt()
 }
 
 const init = (period = 60_000) => {
   if (timer) return
-  recall()
   setTimeout(check, firstCheck)
   timer = setInterval(check, period)
 }
@@ -80,7 +83,7 @@ const reset = () => {
   clearInterval(timer)
   timer = undefined
   lastHour = targetMinute = -1
-  sessionStorage.removeItem(rememberedKey)
+  localStorage.removeItem(rememberedKey)
 }
 
 /** Asks members once an hour, at a random minute, to confirm that they are at their computers. */
