@@ -9,7 +9,7 @@ import { idsOf } from '../../core/record'
 import { reportScope, type ReportScope } from '../../core/report-scope'
 import { accounts, journalLines } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
-import { ageSince, allPaidOutOn, debtsByAge, overdueBand, paidStatus } from '../payments'
+import { ageSince, allPaidOutOn, debtsByAge, overdueBand, paidStatus, worthsLeft } from '../payments'
 import { revenues } from '../payments/tables'
 import { notesOf } from '../stock'
 import { stockTransactions } from '../stock/tables'
@@ -42,21 +42,36 @@ interface Narrowing {
  * back, and the rest from money.
  */
 export const openInvoices = async (context: Context, { suppliers, branch = () => sql`true` }: Narrowing = {}) => {
-  const decimals = decimalsOf(await baseCurrency(context))
+  const base = await baseCurrency(context)
   // The payments of a few suppliers are looked up, rather than adding up all.
   const payments = suppliers
     ? sql`lateral (select ${invoiceKind.paid} as paid) own on true`
     : sql`${allPaidOutOn(invoiceKind.type)} own on payable_id = ${invoices.id}`
   const ofAccounts = sql`targetable_id in (select supplier_id from open) and ${branch(journalLines.branch_id)}`
+  const worths = worthsLeft({
+    side: 'credit',
+    type: invoiceKind.type,
+    base,
+    open: sql`
+      select stated.id, ${accounts.id} as account_id, stated.currency, due_at as since, unpaid as open, open as owed
+      from stated join ${accounts} on ${isOfSupplier} and targetable_id = supplier_id
+      where ${base} <> any(array[stated.currency, ${accounts.currency}])`,
+    lines: branch(journalLines.branch_id),
+  })
   return sql`(
-    with open as materialized (
-      select ${invoices.id}, supplier_id, currency_rate, ${dueAt(context)} as due_at, total - coalesce(paid, 0) as unpaid,
-        currency_total - round(coalesce(paid, 0) * currency_rate, ${decimals}::int) as open
+    with stated as materialized (
+      select ${invoices.id}, supplier_id, ${invoices.currency}, ${dueAt(context)} as due_at, total - coalesce(paid, 0) as unpaid,
+        currency_total - round(coalesce(paid, 0) * currency_rate, ${decimalsOf(base)}::int) as open
       from ${invoices} left join ${payments}
       where ${isPublished(invoiceKind)} and total > coalesce(paid, 0) and ${suppliers ?? sql`true`} and ${branch(invoices.branch_id)}
+    ), open as materialized (
+      select id, stated.supplier_id, due_at, unpaid, open * coalesce(factor, 1) as open
+      from stated left join (
+        select targetable_id as supplier_id, worths.currency, factor from ${worths} worths join ${accounts} on ${accounts.id} = account_id
+      ) left_over on left_over.supplier_id = stated.supplier_id and coalesce(left_over.currency, stated.currency) = stated.currency
     )
     select id, supplier_id, due_at, unpaid, open, settled, greatest(0, least(settled, returned - earlier)) as returned,
-      case when settled = open then unpaid else settled / currency_rate end as covered
+      case when settled = open then unpaid else unpaid * settled / open end as covered
     from (
       select *, greatest(0, least(open, documented - balance - earlier)) as settled
       from (
