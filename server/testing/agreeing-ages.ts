@@ -72,17 +72,19 @@ const claimsOf = (open: number, since: number, installments: any[] = []): Claim[
  */
 const settledOf = (claims: Documented[], held: Held[]) => {
   const foreign = held.filter(({ is_base }) => !is_base)
-  const factors = foreign.map(({ unit, amount, worth }) => {
-    let [left, stated] = [amount, 0]
-    for (const claim of claims.filter(one => one.unit === unit).toSorted((a, b) => b.since - a.since || b.id - a.id)) {
-      const kept = Math.max(0, Math.min(left, claim.counted))
-      left -= kept
-      stated += claim.counted && (kept * claim.amount) / claim.counted
-    }
-    return [unit, stated && Math.max(0, worth) / stated] as const
-  })
-  const known = new Map(factors)
-  return claims.map(claim => ({ ...claim, amount: claim.amount * (known.get(claim.unit) ?? 1) }))
+  const settled: Claim[] = claims.filter(claim => !foreign.some(({ unit }) => unit === claim.unit))
+  for (const { unit, amount, worth } of foreign) {
+    let left = amount
+    const youngestFirst = claims.filter(one => one.unit === unit).toSorted((a, b) => b.since - a.since || b.id - a.id)
+    const kept = youngestFirst.map(claim => {
+      const counted = Math.max(0, Math.min(left, claim.counted))
+      left -= counted
+      return { ...claim, amount: counted && (claim.amount * counted) / claim.counted }
+    })
+    const stated = sumOf(kept, 'amount')
+    for (const claim of kept) settled.push({ ...claim, amount: stated && (claim.amount * Math.max(0, worth)) / stated })
+  }
+  return settled
 }
 
 /**

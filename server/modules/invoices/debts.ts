@@ -32,17 +32,17 @@ const balances = (scope: ReportScope) => {
 
 /** What documents leave open: the moments since which it is due, its age, and its amount in their own and the company's currency. */
 const partsOf = ({ context, company }: ReportScope, documents: SQL) => {
-  const part = sql`greatest(0, least(amount, open - earlier))`
+  const asked = sql`greatest(0, least(amount, open - earlier))`
   return sql`(
     -- Installments. If returns leave less to pay, the oldest are the ones still owed.
-    select id, party, currency, pay_at as since, ${ageOfInstallment(context, sql`pay_at`)} as age, ${part} as open, ${part} * owed / open as owed
+    select id, part, party, currency, pay_at as since, ${ageOfInstallment(context, sql`pay_at`)} as age, ${asked} as open, ${asked} * owed / open as owed
     from ${documents} documents join (
-      select invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
+      select id as part, invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
       from ${parts} where ${company(parts)} and invoice_id is not null and status = 'pending'
     ) plan on invoice_id = documents.id where open > 0
     -- What no installment asks for is due on the document's own day.
     union all
-    select id, party, currency, due_at, ${ageSince(context, sql`due_at`)}, open - planned, (open - planned) * owed / open
+    select id, 0, party, currency, due_at, ${ageSince(context, sql`due_at`)}, open - planned, (open - planned) * owed / open
     from ${documents} documents where open > planned)`
 }
 
@@ -71,10 +71,9 @@ const debts = async (scope: ReportScope): Promise<Debts> => {
     where ${scope.company(invoices)} and ${scope.branch(invoices.branch_id)} and ${open} <> 0
       and (${isSale} or (${isReturned} and ${invoices.reference_id} is null))
       and (${scope.member(invoices.member_id)} or coalesce(${invoices.customer_id}, 0) in (select party from balances))
-  ), documents as materialized (
-    select id, stated.party, stated.currency, due_at, planned, open, case when open > 0 then owed * coalesce(factor, 1) else owed end as owed
-    from stated left join (select party, currency, factor from ${worths} worths join balances using (account_id)) left_over
-      on left_over.party = stated.party and coalesce(left_over.currency, stated.currency) = stated.currency
+  ), abroad as materialized ${worths}, documents as materialized (
+    select stated.id, party, currency, due_at, planned, open, coalesce(own.owed, stated.owed) as owed
+    from stated left join (select id, sum(owed) as owed from abroad group by 1) own using (id)
   )`,
     accounts: sql`
     select party, account_id, coalesce(balance, documented) as balance, coalesce(given, 0) as given,
@@ -85,7 +84,7 @@ const debts = async (scope: ReportScope): Promise<Debts> => {
       select party, sum(worth) as given from ${refunds(scope.branch(expenses.branch_id))} refunds group by 1
     ) refunds using (party)
     where coalesce(balance, documented) <> 0`,
-    open: sql`select party, age, owed as amount from ${partsOf(scope, sql`documents`)} parts`,
+    open: sql`select party, age, coalesce(abroad.owed, parts.owed) as amount from ${partsOf(scope, sql`documents`)} parts left join abroad using (id, part)`,
   }
 }
 

@@ -9,8 +9,8 @@ interface ForeignDebts {
   /** The company's currency. */
   base: string
   /**
-   * What foreign documents leave open, or parts of them: rows of `id`, `account_id`, `currency`, `since` (when it is due),
-   * `open` and, in the company's currency by the document's own rate, `owed`.
+   * What foreign documents leave open, or parts of them: rows of `id`, `part`, `account_id`, `currency`, `since` (when
+   * it is due), `open` and, in the company's currency by the document's own rate, `owed`.
    */
   open: SQL
   /** Which lines of the accounts count, such as those of a branch. */
@@ -19,8 +19,8 @@ interface ForeignDebts {
 
 /**
  * A debt in dollars is settled by dollars, the oldest first, whatever each of them was worth on its day. What the youngest
- * documents then still ask for is worth what the account has left of these dollars. Gives rows of `account_id`, `currency`
- * (empty if all lines of an account count in its own), and of `factor`, by which the worths of its documents change.
+ * documents then still ask for is worth what the account has left of these dollars. Gives rows of `id` and `part`, with what
+ * is `owed` of them, and how much is `settled` by its own rate.
  */
 export const worthsLeft = ({ side, type, base, open, lines }: ForeignDebts) => {
   const { account_id, account_amount, currency_code, journal_id } = journalLines
@@ -40,7 +40,7 @@ export const worthsLeft = ({ side, type, base, open, lines }: ForeignDebts) => {
       where account_id in (select account_id from document) and (${own} is not null or ${currency_code} <> ${base}) and ${lines}
       group by 1, 2, 3
     ), asked as (
-      select held.*, owed, open * case when unit = document.currency then 1 else ${shareInOwn} end as counted, since, id
+      select held.*, owed, open * case when unit = document.currency then 1 else ${shareInOwn} end as counted, since, id, part
       from document join held on held.account_id = document.account_id and (own is not null or unit = document.currency)
       where open > 0
     ), kept as (
@@ -48,13 +48,15 @@ export const worthsLeft = ({ side, type, base, open, lines }: ForeignDebts) => {
         partition by account_id, unit order by since desc, id desc rows unbounded preceding))) as kept
       from asked
     ), sums as (
-      select account_id, own, unit, worth, lowest, highest, amount - sum(counted) as undocumented, sum(owed) as documented,
+      select account_id, unit, worth, lowest, highest, amount - sum(counted) as undocumented, sum(owed) as documented,
         sum(kept * owed / counted) as stated
-      from kept group by account_id, own, unit, amount, worth, lowest, highest
+      from kept group by account_id, unit, amount, worth, lowest, highest
+    ), factors as (
+      select account_id, unit, coalesce(greatest(0, worth - others) / nullif(stated, 0), 0) as factor
+      -- What no document tells of is worth as much as this currency ever was.
+      from sums, lateral (select case when undocumented > 0
+        then least(greatest(worth - documented, undocumented * lowest), undocumented * highest) else 0 end as others) beside
     )
-    select account_id, case when own is null then unit end as currency,
-      coalesce(greatest(0, worth - others) / nullif(stated, 0), 0) as factor
-    -- What no document tells of is worth as much as this currency ever was.
-    from sums, lateral (select case when undocumented > 0
-      then least(greatest(worth - documented, undocumented * lowest), undocumented * highest) else 0 end as others) beside)`
+    select id, part, owed * kept / counted * factor as owed, owed * (1 - kept / counted) as settled
+    from kept join factors using (account_id, unit))`
 }

@@ -39,7 +39,7 @@ interface Narrowing {
 /**
  * Invoices that their own payments leave `unpaid`, and how much of that is `covered` by what else is on the supplier's
  * account. In the company's currency the two are `open` and `settled`; of the latter, `returned` came from goods that went
- * back, and the rest from money.
+ * back, and the rest from money. Foreign money first settles its own currency, which leaves what is `asked`.
  */
 export const openInvoices = async (context: Context, { suppliers, branch = () => sql`true` }: Narrowing = {}) => {
   const base = await baseCurrency(context)
@@ -53,7 +53,7 @@ export const openInvoices = async (context: Context, { suppliers, branch = () =>
     type: invoiceKind.type,
     base,
     open: sql`
-      select stated.id, ${accounts.id} as account_id, stated.currency, due_at as since, unpaid as open, open as owed
+      select stated.id, 0 as part, ${accounts.id} as account_id, stated.currency, due_at as since, unpaid as open, open as owed
       from stated join ${accounts} on ${isOfSupplier} and targetable_id = supplier_id
       where ${base} <> any(array[stated.currency, ${accounts.currency}])`,
     lines: branch(journalLines.branch_id),
@@ -65,18 +65,17 @@ export const openInvoices = async (context: Context, { suppliers, branch = () =>
       from ${invoices} left join ${payments}
       where ${isPublished(invoiceKind)} and total > coalesce(paid, 0) and ${suppliers ?? sql`true`} and ${branch(invoices.branch_id)}
     ), open as materialized (
-      select id, stated.supplier_id, due_at, unpaid, open * coalesce(factor, 1) as open
-      from stated left join (
-        select targetable_id as supplier_id, worths.currency, factor from ${worths} worths join ${accounts} on ${accounts.id} = account_id
-      ) left_over on left_over.supplier_id = stated.supplier_id and coalesce(left_over.currency, stated.currency) = stated.currency
+      select id, supplier_id, due_at, unpaid, coalesce(settled + owed, open) as open, coalesce(owed, open) as asked
+      from stated left join ${worths} worths using (id)
     )
-    select id, supplier_id, due_at, unpaid, open, settled, greatest(0, least(settled, returned - earlier)) as returned,
+    select id, supplier_id, due_at, unpaid, open, asked, settled, greatest(0, least(settled, returned - earlier)) as returned,
       case when settled = open then unpaid else unpaid * settled / open end as covered
     from (
-      select *, greatest(0, least(open, documented - balance - earlier)) as settled
+      select *, open - asked + greatest(0, least(asked, documented - balance - asked_earlier)) as settled
       from (
         select open.*, coalesce(balance, 0) as balance, coalesce(returned, 0) as returned,
-          sum(open) over (partition by supplier_id) as documented,
+          sum(asked) over (partition by supplier_id) as documented,
+          sum(asked) over (partition by supplier_id order by due_at, id) - asked as asked_earlier,
           sum(open) over (partition by supplier_id order by due_at, id) - open as earlier
         from open left join ${balances(ofAccounts)} balances using (supplier_id) left join (
           select supplier_id, sum(currency_total) as returned from ${returnKind.table}
@@ -152,7 +151,7 @@ export const ofDebtAge = (kind: Kind) => async (days: unknown, context: Context)
 /** What is owed to suppliers, by age: rows of `party`, `age` and `amount`. */
 export const owedToSuppliers = async (scope: ReportScope) => {
   const { context, branch } = scope
-  const documented = sql`(select supplier_id, sum(open) as documented from documents group by 1) documented`
+  const documented = sql`(select supplier_id, sum(asked) as documented from documents group by 1) documented`
   const given = sql`(
     select targetable_id as supplier_id, sum(amount * ${revenues.currency_rate}) as given
     from ${revenues} join ${accounts} on ${accounts.id} = ga_account_id and ${isOfSupplier}
@@ -166,7 +165,7 @@ export const owedToSuppliers = async (scope: ReportScope) => {
       select supplier_id as party, account_id, balance, coalesce(given, 0) as given, greatest(0, balance - coalesce(documented, 0)) as unexplained
       from ${balances(branch(journalLines.branch_id))} balances left join ${documented} using (supplier_id) left join ${given} using (supplier_id)
       where balance <> 0`,
-    open: sql`select supplier_id as party, ${ageSince(context, sql`due_at`)} as age, open as amount from documents`,
+    open: sql`select supplier_id as party, ${ageSince(context, sql`due_at`)} as age, asked as amount from documents`,
   })
 }
 

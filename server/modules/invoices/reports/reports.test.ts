@@ -372,5 +372,10 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
     await buyer.receive(600, 0, { currency: 'USD', currency_rate: 40 })
     expect(await buyer.debts()).toEqual([])
   }
+  const mixed = await newAccount()
+  await mixed.sell(50, { currency: 'USD', currency_rate: 50 })
+  await mixed.sell(80)
+  await mixed.receive(1000, 0, { currency: 'USD', currency_rate: 40 })
+  expect(await mixed.debts()).toEqual([[90, 1000, true]])
   await agreeingAges(here)
 })
