@@ -53,8 +53,8 @@ export const worthsLeft = ({ side, type, base, open, lines }: ForeignDebts) => {
       from kept group by account_id, unit, amount, worth, lowest, highest
     ), factors as (
       select account_id, unit, coalesce(greatest(0, worth - others) / nullif(stated, 0), 0) as factor
-      -- What no document tells of is worth as much as this currency ever was.
-      from sums, lateral (select case when undocumented > 0
+      -- What no document tells of is worth as much as this currency ever was. A few cents are only left by rounding.
+      from sums, lateral (select case when undocumented > 0.05
         then least(greatest(worth - documented, undocumented * lowest), undocumented * highest) else 0 end as others) beside
     )
     select id, part, owed * kept / counted * factor as owed, owed * (1 - kept / counted) as settled
