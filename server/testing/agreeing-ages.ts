@@ -1,7 +1,12 @@
 import { modelClass } from '@contract/models'
 import { exactSum, sumOf } from '@contract/values'
+import { sql } from 'drizzle-orm'
 import { expect } from 'vitest'
+import { asOwner } from '../core/callers'
+import { accounts, journalLines } from '../modules/books/tables'
+import { baseCurrency } from '../modules/common/exchange-rates'
 import type { Caller } from './company'
+import { rowsOf } from './proof'
 
 const day = 86_400_000
 /** The columns of an ageing report: debts of up to so many days, the last with everything older. */
@@ -11,6 +16,25 @@ const bands = [30, 45, 60, 90, 120]
 interface Claim {
   since: number
   amount: number
+}
+
+/** That of a document, with the currency in which it counts on its account, and how much it is there. */
+interface Documented extends Claim {
+  id: number
+  unit: string
+  counted: number
+}
+
+/** What an account has left of one currency, and its worth in the company's. */
+interface Held {
+  type: string
+  id: number
+  /** The account's own currency, if it is a foreign one. All its lines then count in it. */
+  own: string | null
+  unit: string
+  is_base: boolean
+  amount: number
+  worth: number
 }
 
 interface Aged {
@@ -29,7 +53,7 @@ const bandOf = ({ since }: Claim) => {
 }
 
 /** What is asked for by installments, the oldest first, and what they leave of the open amount since its own day. */
-const claimsOf = (open: number, since: number, installments: any[], worth: number): Claim[] => {
+const claimsOf = (open: number, since: number, installments: any[] = []): Claim[] => {
   let rest = open
   const pending = installments
     .filter(({ status }) => status === 'pending')
@@ -38,21 +62,52 @@ const claimsOf = (open: number, since: number, installments: any[], worth: numbe
   return [...pending, { since, amount: Infinity }].map(claim => {
     const asked = Math.min(rest, claim.amount)
     rest -= asked
-    return { since: claim.since, amount: asked * worth }
+    return { since: claim.since, amount: asked }
   })
 }
 
 /**
- * Checks that ageing hides no debt, and that none is older or younger than what asks for it: all debts of some age
- * together are no more than was claimed so long ago, and no less than later claims leave of the balance.
+ * Money that names no document settles the oldest ones in its currency. What the others ask for is worth what is left of
+ * that currency on the account.
  */
-const expectAges = (who: string, balance: number, aged: Aged[], claims: Claim[]) => {
-  const owed = Math.max(0, balance)
+const settledOf = (claims: Documented[], held: Held[]) => {
+  const foreign = held.filter(({ is_base }) => !is_base)
+  const settled: Claim[] = claims.filter(claim => !foreign.some(({ unit }) => unit === claim.unit))
+  for (const { unit, amount, worth } of foreign) {
+    let left = amount
+    const youngestFirst = claims.filter(one => one.unit === unit).toSorted((a, b) => b.since - a.since || b.id - a.id)
+    const kept = youngestFirst.map(claim => {
+      const counted = Math.max(0, Math.min(left, claim.counted))
+      left -= counted
+      return { ...claim, amount: counted && (claim.amount * counted) / claim.counted }
+    })
+    const stated = sumOf(kept, 'amount')
+    for (const claim of kept) settled.push({ ...claim, amount: stated && (claim.amount * Math.max(0, worth)) / stated })
+  }
+  return settled
+}
+
+/**
+ * Checks that ageing hides no debt, and that none is older or younger than what asks for it: all debts of some age
+ * together are no more than was claimed so long ago, and no less than later claims leave of the balance. Money that names
+ * no document settles the oldest ones, so documents alone leave no choice. Beside charges, they can be worth what they were
+ * or their average.
+ */
+const expectAges = (who: string, held: Held[], aged: Aged[], documents: Documented[], charges: Claim[]) => {
+  const owed = Math.max(0, sumOf(held, 'worth'))
+  const settled = settledOf(documents, held)
+  const ways = charges.length
+    ? [
+        [...documents, ...charges],
+        [...settled, ...charges],
+      ]
+    : [settled]
   for (const [index, band] of bands.entries()) {
     const isOlder = (age: number) => age >= band
     const told = exactSum(aged.map(debt => isOlder(debt.due_days_group) && debt.total_amount))
-    const claimed = exactSum(claims.map(claim => isOlder(bandOf(claim)) && claim.amount))
-    const [least, most] = [Math.max(0, owed - sumOf(claims, 'amount') + claimed), Math.min(owed, claimed)]
+    const claimed = ways.map(claims => exactSum(claims.map(claim => isOlder(bandOf(claim)) && claim.amount)))
+    const least = Math.min(...ways.map((claims, way) => Math.max(0, owed - sumOf(claims, 'amount') + claimed[way])))
+    const most = charges.length ? Math.min(owed, Math.max(...claimed)) : least
     const message = `Of ${owed} that ${who}, ${told} is ${index ? `older than ${bands[index - 1]} days` : 'overdue'}`
     expect(told, `${message}, but at least ${least} must be`).toBeGreaterThan(least - 0.02)
     expect(told, `${message}, but at most ${most} can be`).toBeLessThan(most + 0.02)
@@ -60,7 +115,8 @@ const expectAges = (who: string, balance: number, aged: Aged[], claims: Claim[])
 }
 
 /** Checks the ages of what customers owe and of what is owed to suppliers. */
-export const agreeingAges = async ({ owner }: { owner: Caller }) => {
+export const agreeingAges = async (here: { owner: Caller } & Parameters<typeof asOwner>[0]) => {
+  const { owner } = here
   const read = async (path: string) => (await owner.get(`modules/${path}?branch_id=all&per_page=500`)).body
   /** What the lines of a statement ask for beside these documents. Those of other apps can have installments, too. */
   const chargesOf = async (lines: any[], side: 'currency_debit' | 'currency_credit', documents: string) => {
@@ -71,50 +127,87 @@ export const agreeingAges = async ({ owner }: { owner: Caller }) => {
       const plan = `payable_type=${encodeURIComponent(source_type)}&payable_id=${source_id}`
       const installments = (await owner.get(`modules/common/sales/scheduled-payments?${plan}`)).body.data ?? []
       const paid = installments.filter(({ status }: any) => status === 'completed')
-      claims.push(...claimsOf(amount - sumOf<any>(paid, 'amount'), endOf(date), installments, 1))
+      claims.push(...claimsOf(amount - sumOf<any>(paid, 'amount'), endOf(date), installments))
     }
     return claims
   }
   const ages = async (report: string): Promise<any[]> => (await read(report)).reports.data
 
+  const base = await asOwner(here, baseCurrency)
+  const money = await asOwner(here, context =>
+    rowsOf<Held>(
+      context,
+      sql`select targetable_type as type, targetable_id as id, nullif(currency, ${base}) as own, coalesce(nullif(currency, ${base}), currency_code) as unit,
+          coalesce(nullif(currency, ${base}), currency_code) = ${base} as is_base,
+          sum(case when currency_code <> currency and currency <> ${base} then account_amount else debit - credit end) as amount,
+          sum(currency_debit - currency_credit) as worth
+        from ${accounts} join ${journalLines} on account_id = ${accounts.id} where targetable_id is not null group by 1, 2, 3, 4, 5`,
+    ),
+  )
+  const heldBy = (type: string, id: number, sign: number) =>
+    money
+      .filter(one => one.type === type && one.id === id)
+      .map(one => ({ ...one, amount: sign * one.amount, worth: sign * one.worth }))
+  /** Tells of claims what they are in the company's currency, and on an account with these lines. */
+  const documented = (
+    document: any,
+    claims: Claim[],
+    rates: { worth: number; total: number },
+    held: Held[],
+    lines: any[],
+  ) => {
+    const { id, model_name, currency } = document
+    const own = held.find(one => one.own)?.own
+    const line = lines.find(({ journal }) => journal.source_type === model_name && journal.source_id === id)
+    const share = own && own !== currency ? (line.debit + line.credit) / rates.total : 1
+    return claims.map(({ since, amount }): Documented => ({
+      id,
+      since,
+      amount: amount * rates.worth,
+      unit: own ?? currency,
+      counted: amount * share,
+    }))
+  }
+
   const [owedByCustomers, sold] = [await ages('invoices/reports/days-overdue'), (await read('invoices/invoices')).data]
-  for (const { targetable, base_amount } of (await read('invoices/reports/balances')).records.data) {
-    const { transactions } = await read(`invoices/reports/${targetable.id}/balance-transactions`)
+  for (const { targetable } of (await read('invoices/reports/balances')).records.data) {
+    const lines = (await read(`invoices/reports/${targetable.id}/balance-transactions`)).transactions.data
+    const held = heldBy(modelClass.customer, targetable.id, 1)
     const open = sold.filter(
       ({ customer_id, is_draft, is_canceled, balance }: any) =>
         customer_id === targetable.id && !is_draft && !is_canceled && balance.due > 0,
     )
     expectAges(
       `${targetable.company_name} owes`,
-      base_amount,
+      held,
       owedByCustomers.filter(({ client_id }) => client_id === targetable.id),
-      [
-        ...open.flatMap(({ balance, due_date, invoice_date, scheduled_payments, total, currency_total }: any) =>
-          claimsOf(balance.due, endOf(due_date ?? invoice_date), scheduled_payments, total / currency_total),
-        ),
-        ...(await chargesOf(transactions.data, 'currency_debit', modelClass.invoice)),
-      ],
+      open.flatMap((invoice: any) => {
+        const { balance, due_date, invoice_date, scheduled_payments, total: worth, currency_total: total } = invoice
+        const claims = claimsOf(balance.due, endOf(due_date ?? invoice_date), scheduled_payments)
+        return documented(invoice, claims, { worth: worth / total, total }, held, lines)
+      }),
+      await chargesOf(lines, 'currency_debit', modelClass.invoice),
     )
   }
 
   const [owedToSuppliers, bought] = [await ages('pms/reports/due-days'), (await read('pms/invoices')).data]
-  for (const { targetable_id, name, total_amount } of (await read('pms/reports/supplier-balance')).records.data) {
-    const { transactions } = (await read(`common/resources/suppliers/${targetable_id}/balance`)).data
+  for (const { targetable_id, name } of (await read('pms/reports/supplier-balance')).records.data) {
+    const lines = (await read(`common/resources/suppliers/${targetable_id}/balance`)).data.transactions.data
+    const held = heldBy(modelClass.supplier, targetable_id, -1)
     const open = bought.filter(
       ({ supplier_id, is_draft, canceled }: any) => supplier_id === targetable_id && !is_draft && !canceled,
     )
     expectAges(
       `supplier ${name} is owed`,
-      total_amount,
+      held,
       owedToSuppliers.filter(({ supplier_name }) => supplier_name === name),
-      [
+      open.flatMap((invoice: any) => {
+        const { start_date, due_days, total, currency_total, paid_amount } = invoice
         // An invoice is overdue from the beginning of its day.
-        ...open.map(({ start_date, due_days, currency_total, currency_rate, paid_amount }: any) => ({
-          since: endOf(start_date, due_days - 1),
-          amount: currency_total - paid_amount * currency_rate,
-        })),
-        ...(await chargesOf(transactions.data, 'currency_credit', modelClass.pmsInvoice)),
-      ],
+        const claims = claimsOf(total - paid_amount, endOf(start_date, due_days - 1))
+        return documented(invoice, claims, { worth: currency_total / total, total }, held, lines)
+      }),
+      await chargesOf(lines, 'currency_credit', modelClass.pmsInvoice),
     )
   }
 }

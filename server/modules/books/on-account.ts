@@ -38,7 +38,9 @@ export const hasOwnWorth = async (context: Context, account: AccountRow, currenc
 export const onAccount = async (context: Context, received: Received): Promise<Line> => {
   const { db } = context
   const { source, kind, account, amount, currency, base, date, isPaidOut, isAnew } = received
-  const line = credit(account.id, amount, { base, on_account: true })
+  const companys = await baseCurrency(context)
+  // In the company's currency it is worth itself, and is booked like any other money.
+  const line = credit(account.id, amount, { base, on_account: currency !== companys })
 
   const { currency_code, currency_rate } = journalLines
   const isItsOwn = and(eq(journals.source_type, source.type), eq(journals.source_id, source.id))
@@ -63,7 +65,6 @@ export const onAccount = async (context: Context, received: Received): Promise<L
   const own = account.currency ?? currency
   const chosen = (isAnew ? undefined : stored?.currency) ?? (own === currency || (await isOwedIn()) ? currency : own)
   if (chosen === currency) return line
-  const companys = await baseCurrency(context)
   if (chosen === companys) return credit(account.id, base, { base, currency: chosen, on_account: true })
   const stands = stored?.currency === chosen && stored.date.getTime() === date.getTime()
   const day = sql`${date.toISOString()}::timestamptz`
@@ -71,5 +72,5 @@ export const onAccount = async (context: Context, received: Received): Promise<L
     ? [stored]
     : await db.select({ rate: sql`${rateAt(chosen, companys, day)}`.mapWith(Number) }).from(sql`(select) here`)
   // Without any rate, the whole account is kept in the company's currency.
-  return rate ? { ...line, credit: roundMoney(base / rate, chosen), currency: chosen, rate } : line
+  return rate ? { ...line, credit: roundMoney(base / rate, chosen), currency: chosen, rate, on_account: true } : line
 }

@@ -175,13 +175,24 @@ test('a guest and a lender who get their dollars back are owed nothing', async (
 })
 
 test('without a rate, dollars are owed as dollars, and pounds beside them in pounds until there is one', async () => {
-  const { owner, invoice, owes, rate, nile } = await trade({ withRates: false })
+  const here = await trade({ withRates: false })
+  const { owner, invoice, receive, owes, rate, nile } = here
   await invoice(250, 'USD', january)
   expect(await owes()).toMatchObject({ own: 250, base: 7500 })
   await invoice(3000, 'EGP', january)
   expect(await owes()).toMatchObject({ own: 10_500, lines: [7500, 3000] })
   await owner.put(`modules/common/resources/customers/${nile.id}`, { company_name: 'Nile' })
   expect(await owes()).toMatchObject({ own: 10_500 })
+
+  // Pounds are the first that somebody else pays.
+  const delta = { company_name: 'Delta', currency: 'USD', country_code: 'EG', referral: 'Other' }
+  const code = await asOwner(here, async context => {
+    const [{ id }] = await context.db.insert(customers).values(delta).returning()
+    return (await accountOf(context, { type: modelClass.customer, id })).code
+  })
+  await receive(100, 'EGP', march, code)
+  await expectSoundBooks(here)
+
   const { id } = await rate(30, '01')
   expect(await owes()).toMatchObject({ own: 350, lines: [250, 100] })
   expect((await owner.delete(`${rates}/${id}`)).status).toBe(409)

@@ -1,11 +1,12 @@
 import { modelClass } from '@contract/models'
-import { getTableColumns, sql } from 'drizzle-orm'
+import { getTableColumns, sql, type SQL } from 'drizzle-orm'
 import type { ReportScope } from '../../core/report-scope'
 import { sumsByAccount } from '../books'
 import { accounts, journalLines } from '../books/tables'
+import { baseCurrency } from '../common/exchange-rates'
 import { ofCustomer, ofTags } from '../customers'
 import { customers } from '../customers/tables'
-import { ageOfInstallment, ageSince, debtsByAge, debtsInAll, type Debts } from '../payments'
+import { ageOfInstallment, ageSince, debtsByAge, debtsInAll, worthsLeft, type Debts } from '../payments'
 import { expenses, scheduledPayments as parts } from '../payments/tables'
 import type { FactOptions } from '../sales'
 import { customerNames, invoiced, left, only, surroundings } from './facts'
@@ -29,21 +30,50 @@ const balances = (scope: ReportScope) => {
   return sumsByAccount(sums, scope.branch(journalLines.branch_id), lines)
 }
 
+/** What documents leave open: the moments since which it is due, its age, and its amount in their own and the company's currency. */
+const partsOf = ({ context, company }: ReportScope, documents: SQL) => {
+  const asked = sql`greatest(0, least(amount, open - earlier))`
+  return sql`(
+    -- Installments. If returns leave less to pay, the oldest are the ones still owed.
+    select id, part, party, currency, pay_at as since, ${ageOfInstallment(context, sql`pay_at`)} as age, ${asked} as open, ${asked} * owed / open as owed
+    from ${documents} documents join (
+      select id as part, invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
+      from ${parts} where ${company(parts)} and invoice_id is not null and status = 'pending'
+    ) plan on invoice_id = documents.id where open > 0
+    -- What no installment asks for is due on the document's own day.
+    union all
+    select id, 0, party, currency, due_at, ${ageSince(context, sql`due_at`)}, open - planned, (open - planned) * owed / open
+    from ${documents} documents where open > planned)`
+}
+
 /** The accounts of customers, with what their invoices and returns leave open. */
-const debts = (scope: ReportScope): Debts => {
+const debts = async (scope: ReportScope): Promise<Debts> => {
   const { context } = scope
+  const base = await baseCurrency(context)
+  const isAbroad = sql`(currency <> ${base} or party in (
+    select targetable_id from ${accounts} where targetable_type = ${modelClass.customer} and currency <> ${base}))`
+  const worths = worthsLeft({
+    side: 'debit',
+    type: modelClass.invoice,
+    base,
+    open: sql`select parts.*, account_id from ${partsOf(scope, sql`(select * from stated where ${isAbroad})`)} parts join balances using (party)`,
+    lines: scope.branch(journalLines.branch_id),
+  })
   const open = sql`(case when ${isSale} then ${left} else -${invoices.currency_total} end)`
   return {
     side: 'debit',
     booked: [modelClass.invoice],
     handsBack: modelClass.gfExpense,
-    named: sql`balances as materialized ${balances(scope)}, documents as materialized (
-    select ${invoices.id}, coalesce(${invoices.customer_id}, 0) as party, ${dueAt(context)} as due_at,
+    named: sql`balances as materialized ${balances(scope)}, stated as materialized (
+    select ${invoices.id}, coalesce(${invoices.customer_id}, 0) as party, ${invoices.currency}, ${dueAt(context)} as due_at,
       coalesce(planned, 0) as planned, ${open} as open, ${inBase(open)} as owed
     from ${invoices} ${surroundings(scope)}
     where ${scope.company(invoices)} and ${scope.branch(invoices.branch_id)} and ${open} <> 0
       and (${isSale} or (${isReturned} and ${invoices.reference_id} is null))
       and (${scope.member(invoices.member_id)} or coalesce(${invoices.customer_id}, 0) in (select party from balances))
+  ), abroad as materialized ${worths}, documents as materialized (
+    select stated.id, party, currency, due_at, planned, open, coalesce(own.owed, stated.owed) as owed
+    from stated left join (select id, sum(owed) as owed from abroad group by 1) own using (id)
   )`,
     accounts: sql`
     select party, account_id, coalesce(balance, documented) as balance, coalesce(given, 0) as given,
@@ -54,21 +84,12 @@ const debts = (scope: ReportScope): Debts => {
       select party, sum(worth) as given from ${refunds(scope.branch(expenses.branch_id))} refunds group by 1
     ) refunds using (party)
     where coalesce(balance, documented) <> 0`,
-    open: sql`
-    -- Installments. If returns leave less to pay, the oldest are the ones still owed.
-    select party, ${ageOfInstallment(context, sql`pay_at`)} as age, greatest(0, least(amount, open - earlier)) * owed / open as amount
-    from documents join (
-      select invoice_id, pay_at, amount, sum(amount) over (partition by invoice_id order by pay_at, id) - amount as earlier
-      from ${parts} where ${scope.company(parts)} and invoice_id is not null and status = 'pending'
-    ) plan on invoice_id = documents.id where open > 0
-    -- What no installment asks for is due on the document's own day.
-    union all
-    select party, ${ageSince(context, sql`due_at`)}, (open - planned) * owed / open from documents where open > planned`,
+    open: sql`select party, age, coalesce(abroad.owed, parts.owed) as amount from ${partsOf(scope, sql`documents`)} parts left join abroad using (id, part)`,
   }
 }
 
-export const agedDebts = (scope: ReportScope) => debtsByAge(scope, debts(scope))
-export const owedInAll = (scope: ReportScope) => debtsInAll(scope, debts(scope))
+export const agedDebts = async (scope: ReportScope) => debtsByAge(scope, await debts(scope))
+export const owedInAll = async (scope: ReportScope) => debtsInAll(scope, await debts(scope))
 
 /**
  * What each customer has bought, returned and paid in the period, and what he owes or has as credit today. `others` is

@@ -163,7 +163,9 @@ const onItsAccount = async (context: Context, flow: Flow, row: FlowRow, isAnew: 
     const companys = await baseCurrency(context)
     const base = roundMoney(roundMoney(amount * rate, companys) - roundMoney(paid * rate, companys), companys)
     const money = { source: { type: flow.type, id }, kind: flow.kind, account, amount: left, currency, base, date }
-    lines.push({ ...(await books.onAccount(context, { ...money, isPaidOut: flow === outgoing, isAnew })), centers })
+    const free = await books.onAccount(context, { ...money, isPaidOut: flow === outgoing, isAnew })
+    if (!free.on_account) return [credit(account_id, amount, { centers })]
+    lines.push({ ...free, centers })
   }
   return lines
 }

@@ -8,6 +8,7 @@ export { ageOfInstallment, ageSince, debtsByAge, debtsInAll, type Debts } from '
 export { followDate } from './dates'
 export { cancelExpense, collectExpense, deleteExpense, saveExpense } from './expenses'
 export type { MovementValues } from './flows'
+export { worthsLeft } from './foreign-debts'
 export { splitOff } from './installment-rows'
 export {
   cancelInstallment,

@@ -9,7 +9,7 @@ import { idsOf } from '../../core/record'
 import { reportScope, type ReportScope } from '../../core/report-scope'
 import { accounts, journalLines } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
-import { ageSince, allPaidOutOn, debtsByAge, overdueBand, paidStatus } from '../payments'
+import { ageSince, allPaidOutOn, debtsByAge, overdueBand, paidStatus, worthsLeft } from '../payments'
 import { revenues } from '../payments/tables'
 import { notesOf } from '../stock'
 import { stockTransactions } from '../stock/tables'
@@ -39,29 +39,43 @@ interface Narrowing {
 /**
  * Invoices that their own payments leave `unpaid`, and how much of that is `covered` by what else is on the supplier's
  * account. In the company's currency the two are `open` and `settled`; of the latter, `returned` came from goods that went
- * back, and the rest from money.
+ * back, and the rest from money. Foreign money first settles its own currency, which leaves what is `asked`.
  */
 export const openInvoices = async (context: Context, { suppliers, branch = () => sql`true` }: Narrowing = {}) => {
-  const decimals = decimalsOf(await baseCurrency(context))
+  const base = await baseCurrency(context)
   // The payments of a few suppliers are looked up, rather than adding up all.
   const payments = suppliers
     ? sql`lateral (select ${invoiceKind.paid} as paid) own on true`
     : sql`${allPaidOutOn(invoiceKind.type)} own on payable_id = ${invoices.id}`
   const ofAccounts = sql`targetable_id in (select supplier_id from open) and ${branch(journalLines.branch_id)}`
+  const worths = worthsLeft({
+    side: 'credit',
+    type: invoiceKind.type,
+    base,
+    open: sql`
+      select stated.id, 0 as part, ${accounts.id} as account_id, stated.currency, due_at as since, unpaid as open, open as owed
+      from stated join ${accounts} on ${isOfSupplier} and targetable_id = supplier_id
+      where ${base} <> any(array[stated.currency, ${accounts.currency}])`,
+    lines: branch(journalLines.branch_id),
+  })
   return sql`(
-    with open as materialized (
-      select ${invoices.id}, supplier_id, currency_rate, ${dueAt(context)} as due_at, total - coalesce(paid, 0) as unpaid,
-        currency_total - round(coalesce(paid, 0) * currency_rate, ${decimals}::int) as open
+    with stated as materialized (
+      select ${invoices.id}, supplier_id, ${invoices.currency}, ${dueAt(context)} as due_at, total - coalesce(paid, 0) as unpaid,
+        currency_total - round(coalesce(paid, 0) * currency_rate, ${decimalsOf(base)}::int) as open
       from ${invoices} left join ${payments}
       where ${isPublished(invoiceKind)} and total > coalesce(paid, 0) and ${suppliers ?? sql`true`} and ${branch(invoices.branch_id)}
+    ), open as materialized (
+      select id, supplier_id, due_at, unpaid, coalesce(settled + owed, open) as open, coalesce(owed, open) as asked
+      from stated left join ${worths} worths using (id)
     )
-    select id, supplier_id, due_at, unpaid, open, settled, greatest(0, least(settled, returned - earlier)) as returned,
-      case when settled = open then unpaid else settled / currency_rate end as covered
+    select id, supplier_id, due_at, unpaid, open, asked, settled, greatest(0, least(settled, returned - earlier)) as returned,
+      case when settled = open then unpaid else unpaid * settled / open end as covered
     from (
-      select *, greatest(0, least(open, documented - balance - earlier)) as settled
+      select *, open - asked + greatest(0, least(asked, documented - balance - asked_earlier)) as settled
       from (
         select open.*, coalesce(balance, 0) as balance, coalesce(returned, 0) as returned,
-          sum(open) over (partition by supplier_id) as documented,
+          sum(asked) over (partition by supplier_id) as documented,
+          sum(asked) over (partition by supplier_id order by due_at, id) - asked as asked_earlier,
           sum(open) over (partition by supplier_id order by due_at, id) - open as earlier
         from open left join ${balances(ofAccounts)} balances using (supplier_id) left join (
           select supplier_id, sum(currency_total) as returned from ${returnKind.table}
@@ -137,7 +151,7 @@ export const ofDebtAge = (kind: Kind) => async (days: unknown, context: Context)
 /** What is owed to suppliers, by age: rows of `party`, `age` and `amount`. */
 export const owedToSuppliers = async (scope: ReportScope) => {
   const { context, branch } = scope
-  const documented = sql`(select supplier_id, sum(open) as documented from documents group by 1) documented`
+  const documented = sql`(select supplier_id, sum(asked) as documented from documents group by 1) documented`
   const given = sql`(
     select targetable_id as supplier_id, sum(amount * ${revenues.currency_rate}) as given
     from ${revenues} join ${accounts} on ${accounts.id} = ga_account_id and ${isOfSupplier}
@@ -151,7 +165,7 @@ export const owedToSuppliers = async (scope: ReportScope) => {
       select supplier_id as party, account_id, balance, coalesce(given, 0) as given, greatest(0, balance - coalesce(documented, 0)) as unexplained
       from ${balances(branch(journalLines.branch_id))} balances left join ${documented} using (supplier_id) left join ${given} using (supplier_id)
       where balance <> 0`,
-    open: sql`select supplier_id as party, ${ageSince(context, sql`due_at`)} as age, open as amount from documents`,
+    open: sql`select supplier_id as party, ${ageSince(context, sql`due_at`)} as age, asked as amount from documents`,
   })
 }
 

@@ -99,9 +99,9 @@ const hasInvoices = async (context: Context, debts: Overdue[]) => {
 
 export const daysOverdue = report(
   'modules/invoices/reports/days-overdue',
-  scope => sql<Overdue>`
+  async scope => sql<Overdue>`
     select ${customers.id} as client_id, company_name as client_name, age as due_days_group, amount as total_amount
-    from ${agedDebts(scope)} debts left join ${customers} on ${customers.id} = party where age > 0 and amount > 0`,
+    from ${await agedDebts(scope)} debts left join ${customers} on ${customers.id} = party where age > 0 and amount > 0`,
   {
     ...forOverseers,
     rows: 'reports',

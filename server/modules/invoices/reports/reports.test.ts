@@ -3,6 +3,7 @@ import { exactSum } from '@contract/values'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../../core/callers'
+import { agreeingAges } from '../../../testing/agreeing-ages'
 import type { Caller } from '../../../testing/company'
 import { download } from '../../../testing/spreadsheets'
 import { businessYear } from '../../../testing/year'
@@ -308,7 +309,8 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   const newAccount = async (currency?: string) => {
     const values = { company_name: 'New', currency, member_id: mona.id, country_code: 'EG', referral: 'Google' }
     const [{ id }] = await asOwner(here, ({ db }) => db.insert(customers).values(values).returning())
-    const sell = (days: number) => invoice(mona, daysAgo(days), { customer_id: id, items: [line(chair, 10, 100)] })
+    const sell = (days: number, more = {}) =>
+      invoice(owner, daysAgo(days), { customer_id: id, items: [line(chair, 10, 100)], ...more })
     return { ...accountOf({ here, owner }, id), sell }
   }
 
@@ -358,4 +360,22 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   await abroad.owe(100, 60, { currency: 'USD', rate: 30 })
   await abroad.receive(50, 0, { currency: 'USD', currency_rate: 50 })
   expect(await abroad.debts()).toEqual([[60, 1500, false]])
+
+  // Dollars settle the oldest dollars, whatever each of them was worth.
+  for (const currency of [undefined, 'USD']) {
+    const buyer = await newAccount(currency)
+    await buyer.sell(50, { currency: 'USD', currency_rate: 50 })
+    await buyer.sell(0, { currency: 'USD', currency_rate: 30, due_date: daysAgo(-20) })
+    expect(await buyer.debts()).toEqual([[60, 50_000, true]])
+    await buyer.receive(400, 0, { currency: 'USD', currency_rate: 40 })
+    expect(await buyer.debts()).toEqual([[60, 30_000, true]])
+    await buyer.receive(600, 0, { currency: 'USD', currency_rate: 40 })
+    expect(await buyer.debts()).toEqual([])
+  }
+  const mixed = await newAccount()
+  await mixed.sell(50, { currency: 'USD', currency_rate: 50 })
+  await mixed.sell(80)
+  await mixed.receive(1000, 0, { currency: 'USD', currency_rate: 40 })
+  expect(await mixed.debts()).toEqual([[90, 1000, true]])
+  await agreeingAges(here)
 })

@@ -56,8 +56,8 @@ test('what went back to a supplier, or was paid to him without naming an invoice
   const listed = async (query: string) =>
     (await owner.get(`${invoices}?${query}`)).body.data.map(({ id }: { id: number }) => id)
 
-  const payOnAccount = (amount: number) =>
-    asOwner(here, context => saveExpense(context, { account, amount, paid_at: daysAgo(1) }))
+  const payOnAccount = (amount: number, more = {}) =>
+    asOwner(here, context => saveExpense(context, { account, amount, paid_at: daysAgo(1), ...more }))
 
   // What no invoice tells of has an age of its own.
   await asOwner(here, context =>
@@ -92,6 +92,19 @@ test('what went back to a supplier, or was paid to him without naming an invoice
   expect(await listed('paid_status=partly_paid')).toEqual([late.id])
   expect(await debts()).toEqual([[45, 5000, true]])
   expect((await owner.get('modules/pms/reports/supplier-balance')).body.totals.total_amount).toBe(5000)
+  await pay(late, 100)
+
+  // Dollars settle the oldest dollars, whatever each of them was worth.
+  const [dear, cheap] = [
+    await invoice(60, 100, { currency: 'USD', currency_rate: 50 }),
+    await invoice(0, 100, { currency: 'USD', currency_rate: 30, due_days: 20 }),
+  ]
+  const dollars = await payOnAccount(100, { currency: 'USD', currency_rate: 40 })
+  expect(await debts()).toEqual([])
+  expect((await owner.get(`${invoices}/${dear.id}`)).body.data).toMatchObject({ covered_amount: 100 })
+  await pay(cheap, 100)
+  await asOwner(here, context => cancelExpense(context, dollars.id))
+  await pay(dear, 100)
 
   // Money that was paid before the invoice came is booked, whatever is on the account.
   await payOnAccount(9000)
