@@ -219,6 +219,11 @@ test('what marketing has cost stays the sum of its shares, whoever becomes a cus
   await owner.delete(`${customers}/${customer}`)
   await owner.delete(`${costs}/${id}`)
   expect(await both()).toEqual([[0, 0, 0], []])
+
+  // What somebody enters for a lead is his customer's cost too.
+  await owner.post(`${leads}/link`, { ids: [fourth.id] })
+  await owner.put(`${leads}/${fourth.id}`, { cost: 9 })
+  expect(await both()).toEqual([[0, 0, 9], [9]])
 })
 
 test('a lead whom the form of customers would refuse is named with what is wrong', async () => {

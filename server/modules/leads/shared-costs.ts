@@ -1,5 +1,6 @@
 import { decimalsOf } from '@contract/money'
 import { eq, max, min, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { inBackground, takeTurns, type Context } from '../../core/context'
 import { guardChanges, onEventOf, onRecordEvent } from '../../core/events'
 import { backgroundTasks } from '../../core/tasks'
@@ -48,11 +49,7 @@ const covers = (cost: SQL, bearer: Bearer) =>
         select from ${customers} taken where taken.id = ${leads.customer_id} and not (
           ${suits(cost, sql`taken`)} and (${cost}.override_customers or ${hasNoOwn(sql`taken`)}))))`
 
-const [own, later] = [sql`own`, sql`later`]
-
-const isOverlaid = (bearer: Bearer) =>
-  sql`exists (select from ${leadReferralCosts} later
-    where (later.updated_at, later.id) > (own.updated_at, own.id) and ${covers(later, bearer)})`
+const own = sql`own`
 
 const hasNone = (bearer: Bearer) => sql`not exists (select from ${leadReferralCosts} own where ${covers(own, bearer)})`
 
@@ -68,37 +65,48 @@ const divide = async (context: Context, { from, to }: Period) => {
   const scale = sql`${10 ** decimalsOf(await baseCurrency(context))}::numeric`
   // The database knows parts of milliseconds.
   const [first, last] = [from.toISOString(), new Date(Number(to) + 1).toISOString()]
-  const isDivided = sql`"from" <= ${last} and "to" >= ${first}`
+  const isDivided = sql`("from" <= ${last} and "to" >= ${first})`
+  // Later costs may have taken some of those whom a divided one covers, even if they do not cover this period themselves.
+  const [start, end] = [
+    sql`least(${first}, (select min("from") from ${leadReferralCosts} where ${isDivided}))`,
+    sql`greatest(${last}, (select max("to") from ${leadReferralCosts} where ${isDivided}))`,
+  ]
   for (const bearer of ['leads', 'customers'] as const) {
     const table = bearers[bearer]
+    // Only whose share has changed is written.
     await db.execute(sql`
       update ${table} set cost = part.share, shared_cost = part.share
       from (
-        select id, (div(units, heads) + (place <= units % heads)::int) / ${scale} as share
+        select id, cost, (div(units, heads) + (place <= units % heads)::int) / ${scale} as share
         from (
-          select ${table.id}, round(own.cost_amount * ${scale}) as units, count(*) over (partition by own.id) as heads,
-            row_number() over (partition by own.id order by ${table.id}) as place
-          from ${table} join ${leadReferralCosts} own on ${covers(own, bearer)}
-          where ${isDivided} and ${bearsShare(bearer)} and not ${isOverlaid(bearer)}
+          select id, cost, units, count(*) over (partition by cost_id) as heads,
+            row_number() over (partition by cost_id order by id) as place
+          from (
+            select distinct on (${table.id}) ${table.id}, ${table.cost}, own.id as cost_id,
+              round(own.cost_amount * ${scale}) as units, ${isDivided} as is_divided
+            from ${table} join ${leadReferralCosts} own on ${covers(own, bearer)}
+            where "from" <= ${end} and "to" >= ${start} and ${bearsShare(bearer)}
+            order by ${table.id}, own.updated_at desc, own.id desc
+          ) latest
+          where is_divided
         ) counted
       ) part
-      where part.id = ${table.id} and ${table.cost} <> part.share`)
+      where part.id = ${table.id} and part.cost <> part.share`)
   }
   await db.execute(sql`
     update ${leads} set cost = 0, shared_cost = 0
     where ${leads.created_at} between ${first} and ${last} and shared_cost <> 0 and ${bearsShare('leads')} and ${hasNone('leads')}`)
   // Customers for whom no cost is meant take over what their lead bears.
-  const during = sql`created_at between least(${first}, (select min("from") from ${leadReferralCosts} where ${isDivided}))
-    and greatest(${last}, (select max("to") from ${leadReferralCosts} where ${isDivided}))`
+  const during = (moment: PgColumn) => sql`${moment} between ${start} and ${end}`
   await db.execute(sql`
     update ${customers} set cost = taken.cost, shared_cost = taken.cost
     from (
       select ${customers.id}, coalesce(${leads.cost}, 0) as cost
       from ${customers} left join ${leads} on ${leads.customer_id} = ${customers.id}
-      where ${bearsShare('customers')} and (${customers.shared_cost} <> 0 or ${leads.shared_cost} <> 0) and ${customers.id} in (
-        select id from ${customers} where ${during} union all select customer_id from ${leads} where ${during})
+      where (${during(customers.created_at)} or ${during(leads.created_at)}) and ${bearsShare('customers')}
+        and coalesce(${leads.cost}, 0) <> ${customers.cost}
     ) taken
-    where taken.id = ${customers.id} and taken.cost <> ${customers.cost} and ${hasNone('customers')}`)
+    where taken.id = ${customers.id} and ${hasNone('customers')}`)
 }
 
 /** A cost that is saved takes the place of whatever those whom it covers had before. */
