@@ -60,15 +60,23 @@ test('what is completed or archived counts no more time', async () => {
   const here = await company()
   const { owner } = here
   const { id, group } = await project(owner)
+  const start = (task: number) =>
+    owner.post('modules/common/resources/timers/start', { target_type: type, target_id: task })
+  let last = 0
   const running = async (change: (task: number) => Promise<{ status: number }>) => {
-    const task = await made(owner, 'tasks', { name: 'Pack', project_id: id, group_id: group.id })
-    await owner.post('modules/common/resources/timers/start', { target_type: type, target_id: task.id })
-    expect((await change(task.id)).status).toBe(200)
+    last = (await made(owner, 'tasks', { name: 'Pack', project_id: id, group_id: group.id })).id
+    await start(last)
+    expect((await change(last)).status).toBe(200)
     return inRequest(here, ({ db }) => db.$count(timers, isNull(timers.stopped_at)))
   }
   expect(await running(task => owner.put(`${tm}/tasks/${task}/name`, { value: 'Pack all' }))).toBe(1)
   expect(await running(task => owner.put(`${tm}/tasks/${task}/archived`, { value: true }))).toBe(0)
-  expect(await running(task => owner.put(`${tm}/tasks/${task}/toggle-complete`, { completed: true }))).toBe(0)
+  const complete = (task: number, completed = true) => owner.put(`${tm}/tasks/${task}/toggle-complete`, { completed })
+  expect(await running(task => complete(task))).toBe(0)
+  expect((await start(last)).status).toBe(409)
+  await complete(last, false)
+  expect((await start(last)).status).toBe(200)
+  expect((await complete(last)).body.data.active_timer).toBeNull()
   expect(await running(() => owner.put(`${tm}/projects/${id}/archived`, { value: true }))).toBe(0)
 
   // Older versions have let them run on.

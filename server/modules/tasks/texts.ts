@@ -30,6 +30,10 @@ export const texts = defineTexts({
     'Only members who use task management can be selected',
     'لا يمكن اختيار إلا من يستخدم تطبيق إدارة المهام',
   ],
+  is_finished: [
+    'No time can be recorded on a task that is completed or archived',
+    'لا يمكن تسجيل وقت على مهمة مكتملة أو مؤرشفة',
+  ],
   waits_for_approval: ['Task "{task}" waits for your approval', 'المهمة "{task}" في انتظار موافقتك'],
   budget_reached: [
     'Project "{project}" has used {percent}% of its budget',

@@ -1,15 +1,15 @@
 import { roundMoney } from '@contract/money'
 import type { BillableMethod } from '@contract/tasks'
-import { and, eq, gt, inArray, isNotNull, isNull, sql, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, gt, inArray, isNotNull, isNull, or, sql, type SQL } from 'drizzle-orm'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { onEventOf } from '../../core/events'
+import { guardChanges } from '../../core/events'
 import { filled } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { notify } from '../common/notify'
 import { members } from '../team/tables'
-import { stopOlderTimers, stopTimers } from '../timers'
+import { endsWork, stopOlderTimers, stopTimers } from '../timers'
 import { timers } from '../timers/tables'
 import { groups, projects, rates, tasks } from './tables'
 import { texts } from './texts'
@@ -50,25 +50,25 @@ export const timeByMethod = async (context: Context, where?: SQL) => {
   }))
 }
 
-/** What is completed or archived takes no more time. */
-const stopWork = (context: Context, which: SQL) => {
-  const done = context.db
+/** Of these tasks, those that are completed or archived, perhaps with their group or project. They take no more time. */
+const finished = ({ db }: Context, which: SQL) =>
+  db
     .select({ id: tasks.id })
     .from(tasks)
     .innerJoin(groups, eq(groups.id, tasks.group_id))
-    .where(which)
-  return stopTimers(context, and(eq(timers.target_type, kindOf(tasks)), inArray(timers.target_id, done))!)
-}
+    .innerJoin(projects, eq(projects.id, groups.project_id))
+    .where(and(which, or(isNotNull(tasks.completed_at), tasks.archived, groups.archived, projects.archived)))
 
-onEventOf(tasks, async (context, { record, changes }) => {
-  const isDone = (changes.completed_at && record.completed_at) || (changes.archived && record.archived)
-  if (isDone) await stopWork(context, eq(tasks.id, record.id))
-})
-onEventOf(groups, async (context, { record, changes }) => {
-  if (changes.archived && record.archived) await stopWork(context, eq(groups.id, record.id))
-})
-onEventOf(projects, async (context, { record, changes }) => {
-  if (changes.archived && record.archived) await stopWork(context, eq(groups.project_id, record.id))
+endsWork(kindOf(tasks), async (context, id) =>
+  (await finished(context, eq(tasks.id, id))).length ? texts.is_finished : undefined,
+)
+
+// A guard, so that the answer to the change already shows the timer at rest.
+guardChanges(async (context, { table, before, after, changes }) => {
+  if (!after || ![tasks, groups, projects].some(one => one === table)) return
+  if (!['completed_at', 'archived', 'group_id', 'project_id'].some(name => changes[name])) return
+  const ended = finished(context, eq(getTableColumns(table).id, before.id))
+  await stopTimers(context, and(eq(timers.target_type, kindOf(tasks)), inArray(timers.target_id, ended))!)
 })
 
 export const stopOlderWork = (context: Context) =>

@@ -5,7 +5,9 @@ import { takeTurns, type Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { onEventOf } from '../../core/events'
 import { readInput } from '../../core/input'
+import { Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import type { Words } from '../../core/texts'
 import { visibleRecord } from '../../core/visible-record'
 import { members } from '../team/tables'
 import { activeTimers, loggedSeconds, secondsSince, timerRecord } from './record'
@@ -18,6 +20,14 @@ type Target = Pick<Timer, 'target_id' | 'target_type'>
 
 const readTarget = async (context: Context, given: Record<string, unknown>) =>
   (await readInput(context, timers, ['target_id', 'target_type'], given)) as Target
+
+/** What is wrong with working on a record, if anything is. */
+type Fault = (context: Context, id: number) => Promise<Words | undefined>
+
+const faults = new Map<string, Fault>()
+
+/** For kinds of records on which nobody works any more once they are done: no timer is started on these. */
+export const endsWork = (type: string, fault: Fault) => void faults.set(type, fault)
 
 /** Changes the timer of a record, beginning with the running one, and answers the record's new state. */
 const change =
@@ -73,6 +83,8 @@ onEventOf(members, async (context, { name, record, changes }) => {
  */
 const start = change(async (context, target, running) => {
   if (running) return
+  const fault = await faults.get(target.target_type)?.(context, target.target_id)
+  if (fault) throw new Refusal(409, fault)
   const { db } = context
   const location = await readInput(context, timers, ['started_location'], context.body)
   const member_id = context.member!.id

@@ -6,3 +6,6 @@ export const worksOn = ({ members }: Pick<BoardTask, 'members'>) => {
   const { $can, member } = useAuthStore()
   return $can('tm_modify_tasks') || members.some(({ id }) => id === member?.id)
 }
+
+export const isFinished = ({ completed_at, archived }: Pick<BoardTask, 'completed_at' | 'archived'>) =>
+  Boolean(completed_at) || archived
