@@ -9,8 +9,8 @@ interface Source {
   agreed?: { currency?: string | null; amount: number }
 }
 
-/** Where lines have their prices from, and what was filled in for it. */
-const proposals = new WeakMap<object, Source & { proposed: number }>()
+/** Where the fields of a line have their amounts from, and what was filled in for it. */
+const proposals = new WeakMap<object, Record<string, Source & { proposed: number }>>()
 
 type Priced<Field extends string> = { [Name in Field]?: number | string | null }
 
@@ -18,7 +18,7 @@ const fillIn = <Field extends string>(line: Priced<Field>, field: Field, source:
   const { price, agreed } = source
   const proposed = agreed && agreed.currency === terms.currency ? agreed.amount : priceAtRate(price, terms)
   line[field] = proposed
-  proposals.set(toRaw(line), { price, agreed, proposed })
+  proposals.set(toRaw(line), { ...proposals.get(toRaw(line)), [field]: { price, agreed, proposed } })
 }
 
 /** Fills in a price of the catalog, which is in the company's currency, in that of the document. */
@@ -48,10 +48,18 @@ export const adoptPrices = <Field extends string>(
   }
 }
 
-/** Prices that were filled in follow another currency or rate. Those that somebody has typed stay, and so do those of a stored document. */
-export const renewPrices = <Field extends string>(lines: Priced<Field>[], field: Field, terms: RatedTerms) => {
-  for (const line of lines) {
-    const known = proposals.get(toRaw(line))
-    if (known && line[field] === known.proposed) fillIn(line, field, known, terms)
-  }
-}
+/**
+ * Prices that were filled in follow another currency or rate. Those that somebody has typed stay, and so do those of a stored
+ * document: returns their lines.
+ */
+export const renewPrices = <Field extends string, Line extends Priced<Field>>(
+  lines: Line[],
+  field: Field,
+  terms: RatedTerms,
+) =>
+  lines.filter(line => {
+    const known = proposals.get(toRaw(line))?.[field]
+    if (!known || line[field] !== known.proposed) return true
+    fillIn(line, field, known, terms)
+    return false
+  })
