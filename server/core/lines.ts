@@ -40,6 +40,11 @@ interface LinesOptions<T extends PgTable, L extends LineKinds> {
   required?: boolean
   /** Rows without a value in this column are left out, because forms also send rows that nobody has filled in. */
   naming?: ColumnName<T>
+  /**
+   * For lines that other records know by their ids. A program may send them without ids, and then each takes the place of
+   * the stored line that is most like it. `record` says what a line is about, if it is no mere text.
+   */
+  knownBy?: { record: ColumnName<T>[]; price: ColumnName<T> }
   /** The values by which these lines differ from other lines of the document in the same table. */
   only?: Partial<InferSelectModel<T>>
   /** Checks a line beyond the rules of its columns. It may also complete the line, and read further values from `sent`. */
@@ -51,6 +56,14 @@ interface Sent {
   name: string
   sent: unknown
   former: Row[]
+}
+
+/** A line that was sent, and the stored one whose place it takes. */
+interface Given {
+  name: string
+  row: Row
+  known?: Row
+  line: Row
 }
 
 /** The lines of one document that will replace its former lines. */
@@ -113,7 +126,7 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
   options: LinesOptions<NoInfer<T>, L>,
 ) => {
   type Stored = InferSelectModel<T> & LinesStored<L>
-  const { fields, required, naming, only = {}, check } = options
+  const { fields, required, naming, knownBy, only = {}, check } = options
   const kinds = Object.entries(options.lines ?? {})
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const content = Object.keys(columns).filter(
@@ -139,6 +152,37 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
     )
   }
 
+  /** In which columns lines are alike, beginning with those that are most alike. */
+  const likeness = knownBy
+    ? [[knownBy.price, 'name', 'quantity'], [knownBy.price, 'name'], [knownBy.price], ['name'], []]
+    : []
+
+  /** Finds the stored lines of those that were sent without ids. If several are alike, they keep their order. */
+  const recognize = (given: Given[], former: Row[]) => {
+    const taken = new Set(given.map(({ known }) => known))
+    for (const names of likeness) {
+      const likenessOf = (line: Row) => {
+        const record = knownBy!.record.map(name => line[name])
+        // Lines that are only texts are not alike for having no record.
+        return names.length || record.some(Boolean)
+          ? JSON.stringify([record, names.map(name => line[name])])
+          : undefined
+      }
+      const open = new Map<string | undefined, Row[]>()
+      for (const line of former.filter(line => !taken.has(line))) {
+        const alike = open.get(likenessOf(line))
+        if (alike) alike.push(line)
+        else open.set(likenessOf(line), [line])
+      }
+      open.delete(undefined)
+      for (const entry of given.filter(({ known }) => !known)) {
+        const known = open.get(likenessOf(entry.line))?.shift()
+        if (known) Object.assign(entry, { known, line: { ...known, ...entry.line } })
+        taken.add(known)
+      }
+    }
+  }
+
   const readOfEach = async (context: Context, documents: Sent[]) => {
     const errors: FieldErrors = {}
     const refuseWrong = () => {
@@ -152,7 +196,7 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
         if (naming && !row[naming]) return []
         const known = unclaimed.get(asId(row.id))
         unclaimed.delete(known?.id)
-        return [{ name: `${name}.${place}`, row, known, line: { ...known } as Row }]
+        return [{ name: `${name}.${place}`, row, known, line: { ...known } } as Given]
       })
       if (required && !given.length) errors[name] ??= 'required'
       return given
@@ -163,6 +207,7 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
     const rows = given.map(({ row }) => row)
     const values = await readRows(context, table, fields, index => given[index].name, rows).catch(collecting(errors))
     values?.forEach((read, index) => Object.assign(given[index].line, read))
+    if (values) ofDocuments.forEach((lines, index) => recognize(lines, documents[index].former))
     for (const [kindName, kind] of kinds) {
       // A stored line keeps its own lines if none were sent.
       const sent = given.filter(({ row, known }) => !known || row[kindName] !== undefined)

@@ -55,12 +55,12 @@ export const purchasing = async () => {
     }),
     pay: ({ id }: Document, amount: number) =>
       owner.post('modules/general-finances/payments', { type: 'pms_invoices', payable_id: id, amount }),
-    receive: (quantity: number, from?: Document, cost?: number) =>
+    receive: (quantity: number, from?: Document, cost?: number, source_line_id?: number) =>
       asOwner(here, context =>
         moveStock(context, {
           ...receipt,
           reference: from && { type: from.model_name, id: from.id },
-          lines: [{ item_id: item.id, quantity, cost }],
+          lines: [{ item_id: item.id, quantity, cost, source_line_id }],
         }),
       ),
     change: ({ id }: Note, quantity: number) =>

@@ -1,3 +1,4 @@
+import type { RatedTerms } from '@contract/item-pricing'
 import { orderDiscountTypes, orderSourceGroup, orderTaxTypes, paymentTypes } from '@contract/sales-orders'
 import type { SalesOrder } from '@server/modules/sales/record'
 import type { AnyRecord } from '@/core/crud'
@@ -17,6 +18,8 @@ export interface OrderOpening {
   context?: CompletingRecord
   /** First values of a new order, for example `items`, `saleable_type` and `saleable_id`. */
   values?: AnyRecord
+  /** The order from which the items come, if theirs is another currency. */
+  pricedBy?: RatedTerms
   customer?: AnyRecord | null
 }
 

@@ -8,7 +8,9 @@ import type { Answer, Caller } from '../../testing/company'
 import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
+import { invoices as invoiceTable } from '../invoices/tables'
 import { items } from '../items/tables'
+import { placeOlderPeriods } from './contract-invoices'
 import { serviceContracts } from './tables'
 
 const path = 'modules/afs'
@@ -596,7 +598,7 @@ test('each month of a contract is charged once and its full price once, besides 
 })
 
 test('a price that was invoiced anew after its return cannot be charged by the first invoice too', async () => {
-  const { owner, contract, charge, pay, giveBack, read } = await workshop()
+  const { here, owner, contract, charge, pay, giveBack, read } = await workshop()
   await made(owner.put(`${path}/service-contracts/${contract.id}`, { amount_type: 'full' }))
   const first = await made(charge())
   await pay(first.id, first.total)
@@ -618,6 +620,10 @@ test('a price that was invoiced anew after its return cannot be charged by the f
   await made(charge())
   expect((await read()).open_period).toMatchObject({ starts_at: '2026-03-01' })
   await made(giveBack(first))
+  expect((await read()).open_period).toMatchObject({ starts_at: '2026-01-01' })
+  // So it is for what older versions have stored.
+  await asOwner(here, ({ db }) => db.update(invoiceTable).set({ service_from: 0 }))
+  await asOwner(here, placeOlderPeriods)
   expect((await read()).open_period).toMatchObject({ starts_at: '2026-01-01' })
 })
 

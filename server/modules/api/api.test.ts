@@ -204,12 +204,12 @@ test('a program hears of a record in order, also while it still answers, and not
   expect(heard()).toEqual(['Al-Qahira'])
 
   // Two values that programs write back in turns would otherwise follow each other without end.
-  for (const name of ['A', 'B', 'C']) {
+  for (const name of ['A', 'B', 'C', 'D']) {
     await owner.put(`${areas}/${one.id}`, { name })
     await vi.waitFor(() => expect(heard()).toContain(name))
   }
-  for (const name of ['D', 'E', 'D', 'E']) await owner.put(`${areas}/${one.id}`, { name })
-  await vi.waitFor(() => expect(heard()).toEqual(['Al-Qahira', 'A', 'B', 'C', 'E']), 5000)
+  for (const name of ['E', 'F', 'E', 'F']) await owner.put(`${areas}/${one.id}`, { name })
+  await vi.waitFor(() => expect(heard()).toEqual(['Al-Qahira', 'A', 'B', 'C', 'D', 'F']), 5000)
 })
 
 test('the owner learns of failures: of a private address, a redirect and a refusal', async () => {

@@ -105,18 +105,25 @@ const forgetOld = ({ db }: Context) =>
 
 type NewCall = typeof apiProviderCalls.$inferInsert
 
+/** The calls that have told the same program the same of a record. */
+const alike = ({ sequence, event_name, address }: NewCall) =>
+  and(
+    eq(apiProviderCalls.sequence, sequence!),
+    eq(apiProviderCalls.event_name, event_name),
+    eq(apiProviderCalls.address, address),
+  )
+
 /**
  * PUT and PATCH say how a record is now. What they said before and nobody has sent yet is out of date, and a program
  * that writes back what it hears would change the record back and forth with it. Returns when that was due.
  */
-const forgetOutdated = async ({ db }: Context, { sequence, event_name, method, address }: NewCall) => {
-  if (!['PUT', 'PATCH'].includes(method)) return undefined
+const forgetOutdated = async ({ db }: Context, call: NewCall) => {
+  if (!['PUT', 'PATCH'].includes(call.method)) return undefined
   const calls = apiProviderCalls
-  const same = and(eq(calls.sequence, sequence!), eq(calls.event_name, event_name), eq(calls.address, address))
   const isWaiting = and(eq(calls.attempts, 0), isNotNull(calls.due_at))
   const [outdated] = await db
     .delete(calls)
-    .where(and(same, eq(calls.method, method), isWaiting))
+    .where(and(alike(call), eq(calls.method, call.method), isWaiting))
     .returning({ due_at: calls.due_at })
   return outdated?.due_at
 }
@@ -127,10 +134,9 @@ const [lately, mostAtOnce, longestPause] = [10 * 60_000, 5, 60_000]
  * Programs that answer each call by writing back what they have heard before would change a record back and forth for ever.
  * So the more they have heard of it lately, the longer they wait for the next call, which then tells the last of all changes.
  */
-const pauseAfter = async ({ db }: Context, { sequence }: NewCall) => {
-  const { created_at, sequence: column } = apiProviderCalls
-  const since = gt(created_at, new Date(Date.now() - lately))
-  const heard = await db.$count(apiProviderCalls, and(eq(column, sequence!), since))
+const pauseAfter = async ({ db }: Context, call: NewCall) => {
+  const since = gt(apiProviderCalls.created_at, new Date(Date.now() - lately))
+  const heard = await db.$count(apiProviderCalls, and(alike(call), since))
   return heard < mostAtOnce ? 0 : Math.min(longestPause, 1000 * 2 ** (heard - mostAtOnce))
 }
 

@@ -21,7 +21,6 @@ import { findInvoice, isPublished, leftToReturn, movedBy } from './documents'
 import { invoiceReference, priceInvoice, type InvoiceLine } from './lines'
 import { invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
-import { keepIds } from './ties'
 
 type Step = (
   context: Context,
@@ -192,10 +191,8 @@ export const completeInvoice = async (
   values: Partial<InvoiceRow>,
   before: InvoiceRow | undefined,
   { items }: { items: InvoiceLine[] },
-  former: { items: (InvoiceLine & { id: number })[] },
   typedRate?: number,
 ) => {
-  keepIds(items, former.items)
   if (before?.is_canceled) throw new Refusal(409, texts.frozen)
   if (before && (values.type ?? before.type) !== before.type) throw invalid({ type: 'wrong' })
   await holdBooks(context)

@@ -141,8 +141,8 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
   },
   sheet: invoiceSheet,
   rangedExport: 'GET',
-  complete: (context, values, before, lines, former) =>
-    completeInvoice(context, values, before, lines, former, asNumber(context.body.currency_rate)),
+  complete: (context, values, before, lines) =>
+    completeInvoice(context, values, before, lines, asNumber(context.body.currency_rate)),
   check: checkInvoice,
   async saved(context, invoice, body, before) {
     const owner = { type: invoices, id: invoice.id }

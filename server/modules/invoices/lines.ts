@@ -40,6 +40,7 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
     ...(Object.keys(entries) as (keyof typeof entries)[]),
   ],
   required: true,
+  knownBy: { record: ['item_id'], price: 'currency_price' },
   check(_context, line, sent) {
     const errors: FieldErrors = {}
     for (const [field, decimals] of Object.entries(entries) as [keyof typeof entries, number][]) {

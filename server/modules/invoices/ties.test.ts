@@ -67,13 +67,11 @@ const shop = async () => {
 test('an item that was sold at two prices comes back line by line', async () => {
   const { here, owner, customer, chair, write, sell, change, read, chairs } = await shop()
   const line = { itemizable_type: modelClass.item, itemizable_id: chair.id }
-  const order = await owner.post(orders, {
-    customer_id: customer.id,
-    items: [
-      { ...line, quantity: 1, currency_price: 100 },
-      { ...line, quantity: 10, currency_price: 50 },
-    ],
-  })
+  const items = [
+    { ...line, quantity: 1, currency_price: 100 },
+    { ...line, quantity: 10, currency_price: 50 },
+  ]
+  const order = await owner.post(orders, { customer_id: customer.id, items })
   const { id: sales_order_id, items: ordered } = order.body.data
   const sale = await sell({ sales_order_id, items: [chairs(1), chairs(10, 50)] })
   expect(sale.items.map((billed: any) => billed.order_line_id)).toEqual(ordered.map(({ id }: any) => id))
@@ -93,6 +91,7 @@ test('an item that was sold at two prices comes back line by line', async () => 
   const sent = await change(sale.id, { items: [chairs(10, 50), chairs(1)] })
   expect(sent.body.data.items).toMatchObject([{ id: cheap.id }, { id: dear.id }])
   await change(sale.id, { items: sale.items })
+  expect((await owner.put(`${orders}/${sales_order_id}`, { items })).body.data.items).toMatchObject(ordered)
 
   // What an older version has stored is matched in the same way.
   const stored = () =>

@@ -32,26 +32,6 @@ const likeliest = (line: Tied, sold: Sold[], inOrder: boolean) => {
 const tied = (line: Tied, sold: Sold[], given: number | null, inOrder = false) =>
   sold.some(({ id, item_id }) => id === given && item_id === line.item_id) ? given : likeliest(line, sold, inOrder)
 
-/** What a line says that was sent without these fields, also if it takes the place of a stored one. */
-const unsaid = { description: null, tax_included: false, is_excess: false }
-
-/**
- * Programs may send the lines of an invoice without their ids. They keep those that they had, because returns know them by
- * these. Lines with the same price go first.
- */
-export const keepIds = (lines: (Omit<Tied, 'position'> & { id?: number })[], stored: Sold[]) => {
-  const open = new Map(stored.map(line => [line.id, line]))
-  for (const { id } of lines) open.delete(id ?? 0)
-  for (const isRepriced of [false, true])
-    lines.forEach((line, position) => {
-      if (line.id) return
-      const alike = [...open.values()].filter(sold => isRepriced || sold.currency_price === line.currency_price)
-      const id = likeliest({ ...line, position }, alike, true)
-      if (id) Object.assign(line, { ...unsaid, ...line, id })
-      open.delete(id ?? 0)
-    })
-}
-
 type Documented = Pick<InvoiceRow, 'type' | 'reference_id' | 'sales_order_id'>
 
 /** Gives the lines of each document the ids of those from which they come. */

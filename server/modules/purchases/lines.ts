@@ -43,6 +43,7 @@ export const documentLines = (table: LineTable) =>
       'tax_value',
     ],
     required: true,
+    knownBy: { record: ['item_id'], price: 'price' },
     check: checkLine,
   })
 

@@ -50,13 +50,21 @@ test('the server works out an invoice itself, and books it only while it is publ
 })
 
 test('an item that was ordered at two prices is worth both, in however many notes it comes', async () => {
-  const { here, send, document, line, receive } = await purchasing()
+  const { here, owner, send, document, line, receive } = await purchasing()
   const order = await send(orders, document([line(10, 10), line(10, 30)]))
   const received = async (quantity: number) => {
     await receive(quantity, order)
     return (await trialBalance(here)).inventory
   }
   expect([await received(5), await received(10), await received(5)]).toEqual([50, 250, 400])
+
+  // Only the dear ones have come yet, and then a program sends the lines without their ids.
+  const draft = await send(orders, { ...document([line(10, 10), line(10, 30)]), is_draft: true })
+  await receive(5, draft, undefined, draft.items[1].id)
+  const { body } = await owner.put(`${orders}/${draft.id}`, { items: [line(10, 30), line(10, 10)] })
+  expect(body.data.items.map(({ id }: { id: number }) => id)).toEqual([draft.items[1].id, draft.items[0].id])
+  await receive(15, draft)
+  expect((await trialBalance(here)).inventory).toBe(800)
   await expectSoundBooks(here)
 })
 

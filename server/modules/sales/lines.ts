@@ -44,6 +44,7 @@ const takeCost = ({ can }: Context, line: OrderLine, item_id: number | null, sen
 
 export const orderLines = linesOf(salesOrderItems, 'order_id', {
   fields: [...amounts, 'itemizable_type', 'itemizable_id', 'name', 'description', 'quantity', 'tax_included'],
+  knownBy: { record: ['itemizable_type', 'itemizable_id'], price: 'currency_price' },
   check: (context, line, sent) => {
     if (!line.itemizable_id || !line.itemizable_type) line.itemizable_type = line.itemizable_id = null
     const item_id = line.itemizable_type === modelClass.item ? line.itemizable_id : null

@@ -187,8 +187,11 @@ test('rights that the form only hides are kept: creating, costs, the price floor
       })
     ).status
   expect(await correct({})).toBe(200)
-  for (const entries of [{ quantity: 0.9 }, { currency_price: 94 }, { id: undefined }])
-    expect(await correct(entries)).toBe(422)
+  for (const entries of [{ quantity: 0.9 }, { currency_price: 94 }]) expect(await correct(entries)).toBe(422)
+  // One more at the former price is a new sale. The same line without its id is not.
+  const same = { ...sold.items[0], id: undefined }
+  expect(await correct({}, { items: [same, same] })).toBe(422)
+  expect(await correct(same)).toBe(200)
   expect(await correct({ discount_value: 1 }, { discount_type: 'flat_rate' })).toBe(422)
   await owner.put(catalog, { price: 100 })
   expect((await sell({ cash_payment_confirmation: past }, karim)).status).toBe(403)

@@ -1,5 +1,5 @@
 import { costAtRate } from '@contract/invoices'
-import { priceAtRate, priceFor } from '@contract/item-pricing'
+import { priceFor } from '@contract/item-pricing'
 import {
   quotationLineFigures,
   quotationTotals,
@@ -138,7 +138,8 @@ export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationL
 export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, category_id?: number | null) => {
   const { name, description, code, avg_cost, cost } = item
   proposePrice(line, 'price', priceFor(item, category_id), terms)
-  Object.assign(line, { name, description, code, cost: priceAtRate(avg_cost ?? cost, terms) })
+  proposePrice(line, 'cost', avg_cost ?? cost, terms)
+  Object.assign(line, { name, description, code })
 }
 
 /**
@@ -150,7 +151,7 @@ export const followRate = (values: QuotationValues, former: number) => {
   renewPrices(items, 'price', values)
   const costOf = (line: QuotationLine) =>
     costAtRate({ currency_cost: line.cost ?? 0, currency_rate: former }, currency_rate)
-  for (const line of items) line.cost = valueCasts.number(costOf(line), 4)
+  for (const line of renewPrices(items, 'cost', values)) line.cost = valueCasts.number(costOf(line), 4)
 }
 
 export const priceOf = (values: QuotationValues) =>

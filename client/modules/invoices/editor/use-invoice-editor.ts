@@ -16,7 +16,7 @@ import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
 import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
-import { renewPrices } from '@/modules/items/catalog-prices'
+import { adoptPrices, renewPrices } from '@/modules/items/catalog-prices'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
 import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
 import {
@@ -240,6 +240,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     // The lines are set after the rate, because loading the rate would reset their taxes.
     values.items = prefill.items?.length ? prefill.items.map(ownLine) : [newLine(values)]
     for (const line of values.items) line.currency_cost = costAtRate(line, values.currency_rate)
+    if (prefill.items?.length) adoptPrices(values.items, 'currency_price', values, values)
   }
 
   const copyReference = async (id: Id, type: InvoiceType, isCurrent: () => boolean) => {
