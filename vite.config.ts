@@ -12,6 +12,7 @@ const phone = process.env.VITE_TARGET === 'mobile'
 /**
  * What many pages share travels in a few files, so that a first visit does not ask for a hundred tiny ones. A group also
  * takes what its modules import, as far as no group above has it. Whatever no group names stays with its page.
+ * Files that load later need the first one, so no module of the client may wait at its top level (`await import(...)`).
  */
 const shared = [
   { name: 'start', tags: ['$initial' as const] },

@@ -9,10 +9,15 @@ import '@/core/styles/icons.css'
 import Workbench from './Workbench.vue'
 
 /** Shows components that no test of a page covers. The address says which: `/#pickers`. */
-await changeLocale(storedLocale())
-await loadMessages(storedLocale(), 'apps')
-const app = createApp(Workbench).use(createPinia())
-installGlobals(app)
-installMixin(app)
-await useTenantStore().fetchTenantData()
-app.mount('#app')
+const show = async () => {
+  await changeLocale(storedLocale())
+  await loadMessages(storedLocale(), 'apps')
+  const app = createApp(Workbench).use(createPinia())
+  installGlobals(app)
+  installMixin(app)
+  await useTenantStore().fetchTenantData()
+  app.mount('#app')
+}
+
+// Not awaited here: files that are loaded meanwhile may need what the first one holds.
+void show()
