@@ -131,6 +131,18 @@ it('keeps the page and offers another try when the next one cannot be loaded', a
   logged.mockRestore()
 })
 
+it('offers one other try when parts of an open page cannot be loaded, and none while the page itself is on its way', async () => {
+  const fail = () => window.dispatchEvent(new Event('vite:preloadError'))
+  begin(owner)
+  const router = makeRouter()
+  router.beforeResolve(() => void fail())
+  await router.push('/home')
+  expect(useDialogsStore().items).toEqual([])
+  fail()
+  fail()
+  expect(useDialogsStore().items).toMatchObject([{ accept: expect.any(Function), decline: expect.any(Function) }])
+})
+
 it('loads the apps for a page behind the login, and not for the login', async () => {
   asked.mockClear()
   begin(visitor)

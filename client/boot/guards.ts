@@ -60,8 +60,27 @@ const reportFailedPage = (router: Router, to: RouteLocationNormalized) => {
   })
 }
 
+/** Whether a page is being opened. If that fails, the router reports it. */
+let isOpening = false
+let isPartReported = false
+
+/** Forms, pickers and charts load their code when they are first used. Without this, their place would just stay empty. */
+const reportFailedPart = () => {
+  if (isOpening || isPartReported) return
+  isPartReported = true
+  useDialogsStore().add({
+    title: t('shared.part_load_failed'),
+    content: t('shared.part_load_failed_message'),
+    positiveText: t('shared.try_again'),
+    accept: () => location.reload(),
+    decline: () => (isPartReported = false),
+    closable: false,
+  })
+}
+
 export const installGuards = (router: Router) => {
   const { setLoading } = useRouteLoader()
+  window.addEventListener('vite:preloadError', reportFailedPart)
 
   // The login page does not need the apps, so their routes are added later.
   let added = false
@@ -75,6 +94,7 @@ export const installGuards = (router: Router) => {
     Promise.all([loadLayout(to.meta.layout), loadPageMessages(to), to.meta.requiresAuth && loadApps()])
 
   router.beforeEach((to, from) => to.path === from.path || mayLeavePage())
+  router.beforeEach(() => void (isOpening = true))
   if (build.isWeb) router.beforeEach(startProgress)
   router.beforeEach(appAddressGuard(router, loadApps))
   router.beforeEach(localeGuard)
@@ -86,6 +106,7 @@ export const installGuards = (router: Router) => {
   router.beforeResolve(async to => void (await loadSurroundings(to)))
 
   const finish = () => {
+    isOpening = false
     if (build.isWeb) endProgress()
     else setTimeout(setLoading, 1500, false)
   }

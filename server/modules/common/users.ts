@@ -93,8 +93,10 @@ const options: ResourceOptions<typeof users> = {
   scope: context => notInArray(users.id, portal().othersUserIds(context)),
   where: { search, for: (purpose, context) => (purpose === 'member' ? withoutMember(context) : undefined) },
   rights: { view: hiring, create: hiring, update: 'team_update_other_members' },
-  async complete(context, values, before) {
-    if (!before) values.country_code ??= await settingValue<string>(context, 'general', 'app_country_code')
+  async complete(context, values) {
+    // By now, a field that the request leaves out has the value of the column.
+    if ('country_code' in values && !context.body.country_code)
+      values.country_code = await settingValue<string>(context, 'general', 'app_country_code')
   },
   check,
   saved,

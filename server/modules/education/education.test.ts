@@ -127,9 +127,9 @@ test('a student who leaves early gets his money back in the same save that lower
   await owner.post('modules/common/resources/treasuries', { name: 'Box', currency: 'EGP' })
   await join(evening, adam.id)
   const path = `${staff}/student-payments`
-  const part = { amount: 1000, status: 'completed', pay_at: new Date().toISOString(), method: 'cash' }
-  const owing = { customer_id: adam.id, group_id: evening.id, type: 'installment', amount: 3000 }
-  const { id } = await made(path, { ...owing, scheduled_payments: [part, part, part] })
+  const part = { amount: 1000, status: 'completed', pay_at: '2026-01-04T10:00:00Z', method: 'cash' }
+  const owing = { customer_id: adam.id, group_id: evening.id, type: 'installment', amount: 4000 }
+  const { id } = await made(path, { ...owing, scheduled_payments: [part, part, part, part] })
   const { scheduled_payments: paid, ...plan } = (await owner.get(`${path}/${id}`)).body.data
   const lower = (amount: number, scheduled_payments?: object[]) =>
     owner.put(`${path}/${id}`, { ...plan, amount, scheduled_payments })

@@ -156,7 +156,9 @@ const followPlan = async (
   await owe(context, payment, Math.max(former_amount, payment.amount))
   const former = new Map((await installmentsOf(context, document)).map(part => [String(part.id), part]))
   const kept = new Set(plan.map(({ entry }) => String(entry.id)))
-  for (const [id, part] of former) if (!kept.has(id)) await withdrawInstallment(context, document, part)
+  // What is paid can be withdrawn only from the end.
+  for (const [id, part] of [...former].toReversed())
+    if (!kept.has(id)) await withdrawInstallment(context, document, part)
   type Part = (typeof plan)[number]
   const isPaid = ({ entry }: Part) => entry.status === 'completed'
   const givesBack = ({ entry }: Part) => {

@@ -134,8 +134,9 @@ test('a stay costs what the teams of its maker pay, also when a colleague moves 
   await owner.put(`${below}/room-rates/${first.id}`, { wholesale_price: 10 })
   await made(owner.post(`${below}/room-rates/${first.id}/prices`, { amount: 60, team_ids: [travel] }))
   expect([await changed({ adults_number: 2 }), await changed({ ends_at: '01/11/2026' })]).toEqual([280, 200])
-  // A night more is sold at today's price.
-  expect(await changed({ starts_at: '01/08/2026' })).toBe(260)
+  // Who leaves early or changes rooms, and then does not, pays what was agreed. A night more is sold at today's price.
+  expect([await changed({ ends_at: '01/12/2026' }), await changed({ room_type: 'single' })]).toEqual([280, 150])
+  expect(await changed({ room_type: 'double', starts_at: '01/08/2026', ends_at: '01/11/2026' })).toBe(260)
   // Older stays have stored one price for all nights.
   await asOwner(here, ({ db }) => db.update(stays).set({ price: 300, night_prices: null }).where(eq(stays.id, id)))
   expect(await changed({ ends_at: '01/10/2026' })).toBe(200)

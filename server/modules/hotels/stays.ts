@@ -50,28 +50,41 @@ defineApproval(stays, {
   },
 })
 
+/** A night in its room, as "7 double 2026-01-10". */
+const nightIn = ({ room_id, room_type }: StayRow, day: string) => `${room_id} ${room_type} ${day}`
+
 /** Older stays have only one price for all nights. If that is 0, they were never priced. */
-const soldNights = (stay: StayRow, room: RoomRow) => {
-  if (stay.night_prices || !stay.price) return stay.night_prices ?? {}
-  const days = Object.keys(pricesOfStay(room, stay.room_type, stay))
+const spreadOver = (nights: string[], price: number) => {
   const prices = spreadMoney(
-    stay.price,
-    days.map(() => 1),
+    price,
+    nights.map(() => 1),
   )
-  return Object.fromEntries(days.map((day, index) => [day, prices[index]]))
+  return Object.fromEntries(nights.map((night, index) => [night, prices[index]]))
+}
+
+/** What each night was sold for. Stays that were last priced by an older version do not name the room. */
+const soldNights = async (context: Context, stay: StayRow): Promise<Record<string, number>> => {
+  const room = !stay.night_prices && stay.price && (await roomOfHotel(context, stay.room_id, stay.hotel_id))
+  const sold = room
+    ? spreadOver(Object.keys(pricesOfStay(room, stay.room_type, stay)), stay.price)
+    : (stay.night_prices ?? {})
+  return Object.fromEntries(
+    Object.entries(sold).map(([night, price]) => [night.includes(' ') ? night : nightIn(stay, night), price]),
+  )
 }
 
 /**
- * The prices for the member who entered the stay, even if a colleague moves it. A night that was sold keeps its price, as
- * long as the guests stay in their room.
+ * The prices for the member who entered the stay, even if a colleague moves it. A night that was sold keeps its price, also
+ * for guests who leave earlier or change their room, and then think better of it.
  */
 const priceNights = async (context: Context, stay: StayRow, room: RoomRow, before?: StayRow) => {
   const rates = await ratesFor(context, [room.id], { member_id: stay.member_id, until: stay.ends_at })
-  const prices = pricesOfStay({ ...room, rates }, stay.room_type, stay)
-  const keepsRoom = before && !differ(stay, before, 'room_id', 'room_type', 'booking_type')
-  const sold: Record<string, number> = keepsRoom ? soldNights(before, room) : {}
-  for (const day of Object.keys(prices)) prices[day] = sold[day] ?? prices[day]
-  return { night_prices: prices, price: exactSum(Object.values(prices)) }
+  const sold = before ? await soldNights(context, before) : {}
+  const nights = Object.entries(pricesOfStay({ ...room, rates }, stay.room_type, stay)).map(
+    ([day, price]) => [nightIn(stay, day), price] as const,
+  )
+  const prices = Object.fromEntries(nights.map(([night, price]) => [night, sold[night] ?? price]))
+  return { night_prices: { ...sold, ...prices }, price: exactSum(Object.values(prices)) }
 }
 
 /** A stay can be moved to another hotel. The path then names the new hotel. */

@@ -204,7 +204,7 @@ export const stays = table(
     booking_type: text({ enum: bookingTypes }).notNull().default('days'),
     /** The price at which it was sold. */
     price: amount(),
-    /** That of each of its nights or blocks, by the first day. Older stays have none. */
+    /** That of each night or block that it has or had, by room and first day. Older stays have none. */
     night_prices: secret(json<Record<string, number>>()),
     payment_due_at: noon(),
     approved_at: moment(),

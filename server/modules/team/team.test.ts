@@ -140,6 +140,14 @@ describe('members', () => {
     expect((await manager.post(at('members'), { user_id })).body.errors).toHaveProperty('user_id')
   })
 
+  test('a member whose country nobody has chosen lives in that of the company', async () => {
+    const { owner } = await setUp()
+    await owner.post('modules/settings', { group: 'general', key: 'app_country_code', value: 'OM' })
+    const add = async (email: string, more = {}) =>
+      (await owner.post(accounts, { first_name: 'Salim', email, ...more })).body.data.country_code
+    expect([await add('a@staff.example'), await add('b@staff.example', { country_code: 'IN' })]).toEqual(['OM', 'IN'])
+  })
+
   test('an invitation that went to a wrong address is void once the address is mended', async () => {
     const { owner, visitor, hire, lastMail } = await setUp()
     const { user_id } = await hire('Nuor')
