@@ -60,7 +60,8 @@ const byCategory = async <Row>(scope: ReportScope, ids: number[], fact: OfMember
   const rows = await scope.rows(sql<Row & OfCategory & { member_id: number | null; of_all: boolean }>`
     select ${fact.member_id} as member_id, grouping(${fact.member_id}) = 1 as of_all,
       ${fact.customer_category_id} as category_id, ${figures}
-    from ${fact} group by rollup(${fact.member_id}), ${fact.customer_category_id} ${kind && sql`, ${kind}`}`)
+    from ${fact} group by rollup(${fact.member_id}), ${fact.customer_category_id} ${kind && sql`, ${kind}`}
+    order by 1, 3 ${kind && sql`, ${kind}`}`)
   const kept = (wanted: (row: (typeof rows)[number]) => boolean) =>
     rows.filter(wanted).map(({ member_id: _, of_all: __, ...row }) => row as Row & OfCategory)
   const each = Object.fromEntries(ids.map(id => [id, kept(row => row.member_id === id)]))
