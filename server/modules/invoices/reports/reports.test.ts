@@ -377,5 +377,21 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   await mixed.sell(80)
   await mixed.receive(1000, 0, { currency: 'USD', currency_rate: 40 })
   expect(await mixed.debts()).toEqual([[90, 1000, true]])
+
+  // Pounds settle the oldest pounds, also where the account is kept in a currency that has risen since.
+  for (const [rate, days] of [
+    [30, 90],
+    [60, 10],
+  ]) {
+    const given = { from_currency: 'EUR', to_currency: 'EGP', rate, starts_at: daysAgo(days) }
+    await owner.create('modules/common/resources/currency-exchange-rates', given)
+  }
+  for (const isNamed of [true, false]) {
+    const buyer = await newAccount('EUR')
+    const { id } = await buyer.sell(50)
+    await buyer.sell(0, { due_date: daysAgo(-20) })
+    await buyer.receive(1000, 0, isNamed ? { payable: { type: modelClass.invoice, id } } : {})
+    expect(await buyer.debts()).toEqual([])
+  }
   await agreeingAges(here)
 })
