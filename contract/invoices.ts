@@ -166,7 +166,8 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
   const tax = sum(figures, line => line.currency_tax_amount)
   const [total_discount_amount, taxes] = [rounded(discount), rounded(tax)]
   // Prices that include their tax are charged as they stand: their total is rounded once, and the subtotal takes the rest.
-  const subtotal = lines.some(line => line.tax_included)
+  const isTaxIncluded = lines.some(line => line.tax_included)
+  const subtotal = isTaxIncluded
     ? sumMoney([roundMoney(net - discount + tax, terms.currency), total_discount_amount, -taxes], terms.currency)
     : rounded(net)
   const extra_tax_value = extraTaxRates[terms.extra_tax as ExtraTax] ?? 0
@@ -180,7 +181,10 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
       extra_tax_amount,
       total: 0,
       shipping_cost: rounded(numberOrZero(terms.currency_shipping_cost)),
-      discount: rounded(sum(figures, line => line.currency_discount_amount)),
+      // Two halves would both be rounded up: 0.25 less 10 % would be 0.23, and the discount 0.03.
+      discount: isTaxIncluded
+        ? rounded(sum(figures, line => line.currency_discount_amount))
+        : sumMoney([rounded(sum(lines, grossOf)), -subtotal], terms.currency),
       total_cost: rounded(sum(lines, line => numberOrZero(line.currency_cost) * numberOrZero(line.quantity))),
     },
     terms,
