@@ -355,6 +355,13 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   await older.giveBack(500, 5)
   expect(await older.debts()).toEqual([[120, 1000, false]])
 
+  // In another branch he brings something back that is not due yet.
+  const away = await newAccount()
+  const { id: branch_id } = await owner.create('modules/common/resources/branches', { name: 'Second' })
+  const { id: reference_id } = await away.sell(0, { due_date: daysAgo(-20) })
+  await away.sell(0, { type: 'credit_note_invoice', reference_id, branch_id, items: [line(chair, 3, 100)] })
+  expect(await away.debts()).toEqual([])
+
   // What a new exchange rate changes is no debt of today.
   const abroad = await newAccount('USD')
   await abroad.owe(100, 60, { currency: 'USD', rate: 30 })
