@@ -181,14 +181,14 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
       extra_tax_amount,
       total: 0,
       shipping_cost: rounded(numberOrZero(terms.currency_shipping_cost)),
-      // Two halves would both be rounded up: 0.25 less 10 % would be 0.23, and the discount 0.03.
-      discount: isTaxIncluded
-        ? rounded(sum(figures, line => line.currency_discount_amount))
-        : sumMoney([rounded(sum(lines, grossOf)), -subtotal], terms.currency),
+      discount: rounded(sum(figures, line => line.currency_discount_amount)),
       total_cost: rounded(sum(lines, line => numberOrZero(line.currency_cost) * numberOrZero(line.quantity))),
     },
     terms,
   )
+  // The discount takes what rounding leaves. Else 0.25 less 10 % would be 0.23, and the discount 0.03.
+  if (entered.discount && !isTaxIncluded)
+    entered.discount = sumMoney([rounded(sum(lines, grossOf)), -entered.subtotal], terms.currency)
   return {
     items_count: Number(sum(lines, line => numberOrZero(line.quantity)).toFixed(3)),
     /**
