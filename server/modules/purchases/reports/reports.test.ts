@@ -99,7 +99,7 @@ test('what went back to a supplier, or was paid to him without naming an invoice
     await invoice(60, 100, { currency: 'USD', currency_rate: 50 }),
     await invoice(0, 100, { currency: 'USD', currency_rate: 30, due_days: 20 }),
   ]
-  const dollars = []
+  const dollars: { id: number; amount: number }[] = []
   for (const covered_amount of [60, 100]) {
     const amount = covered_amount - sumOf(dollars, 'amount')
     dollars.push(await payOnAccount(amount, { currency: 'USD', currency_rate: 40 }))
