@@ -18,10 +18,11 @@ interface Claim {
   amount: number
 }
 
-/** That of a document, with the currency in which it counts on its account, and how much it is there. */
+/** That of a document, with what it asks for in its own currency, and how much that counts on its account. */
 interface Documented extends Claim {
   id: number
-  unit: string
+  currency: string
+  open: number
   counted: number
 }
 
@@ -31,9 +32,11 @@ interface Held {
   id: number
   /** The account's own currency, if it is a foreign one. All its lines then count in it. */
   own: string | null
-  unit: string
+  currency: string
   is_base: boolean
   amount: number
+  /** The same in the account's own currency. */
+  counted: number
   worth: number
 }
 
@@ -67,22 +70,38 @@ const claimsOf = (open: number, since: number, installments: any[] = []): Claim[
 }
 
 /**
- * Money that names no document settles the oldest ones in its currency. What the others ask for is worth what is left of
- * that currency on the account.
+ * Money that names no document settles the oldest ones in its currency, and what is left of it those in others. What the
+ * documents then still ask for is worth what is left on the account.
  */
 const settledOf = (claims: Documented[], held: Held[]) => {
-  const foreign = held.filter(({ is_base }) => !is_base)
-  const settled: Claim[] = claims.filter(claim => !foreign.some(({ unit }) => unit === claim.unit))
-  for (const { unit, amount, worth } of foreign) {
-    let left = amount
-    const youngestFirst = claims.filter(one => one.unit === unit).toSorted((a, b) => b.since - a.since || b.id - a.id)
-    const kept = youngestFirst.map(claim => {
-      const counted = Math.max(0, Math.min(left, claim.counted))
-      left -= counted
-      return { ...claim, amount: counted && (claim.amount * counted) / claim.counted }
-    })
-    const stated = sumOf(kept, 'amount')
-    for (const claim of kept) settled.push({ ...claim, amount: stated && (claim.amount * Math.max(0, worth)) / stated })
+  const followed = held.filter(({ own, is_base }) => own || !is_base)
+  const settled: Claim[] = claims.filter(({ currency }) => !followed.some(money => money.currency === currency))
+  // Without a currency of his own, each of them stands for itself.
+  for (const together of followed.some(({ own }) => own) ? [followed] : followed.map(money => [money])) {
+    const keep = (all: Documented[], amount: number, sizeOf: (claim: Documented) => number) => {
+      let left = amount
+      const kept = all
+        .toSorted((a, b) => b.since - a.since || b.id - a.id)
+        .map(claim => {
+          const part = sizeOf(claim) && Math.max(0, Math.min(1, left / sizeOf(claim)))
+          left -= part * sizeOf(claim)
+          return { ...claim, amount: claim.amount * part, open: claim.open * part, counted: claim.counted * part }
+        })
+      return { kept, left }
+    }
+    const [documents, beside]: [Documented[], number[]] = [[], []]
+    for (const { currency, amount, counted } of together) {
+      const { kept, left } = keep(
+        claims.filter(claim => claim.currency === currency),
+        amount,
+        ({ open }) => open,
+      )
+      documents.push(...kept)
+      beside.push(amount > 0 ? (counted * left) / amount : counted)
+    }
+    const { kept } = keep(documents, sumOf(documents, 'counted') + exactSum(beside), ({ counted }) => counted)
+    const [stated, worth] = [sumOf(kept, 'amount'), Math.max(0, sumOf(together, 'worth'))]
+    for (const claim of kept) settled.push({ ...claim, amount: stated && (claim.amount * worth) / stated })
   }
   return settled
 }
@@ -137,9 +156,9 @@ export const agreeingAges = async (here: { owner: Caller } & Parameters<typeof a
   const money = await asOwner(here, context =>
     rowsOf<Held>(
       context,
-      sql`select targetable_type as type, targetable_id as id, nullif(currency, ${base}) as own, coalesce(nullif(currency, ${base}), currency_code) as unit,
-          coalesce(nullif(currency, ${base}), currency_code) = ${base} as is_base,
-          sum(case when currency_code <> currency and currency <> ${base} then account_amount else debit - credit end) as amount,
+      sql`select targetable_type as type, targetable_id as id, nullif(currency, ${base}) as own, currency_code as currency, currency_code = ${base} as is_base,
+          sum(debit - credit) as amount,
+          sum(case when currency_code <> currency and currency <> ${base} then account_amount else debit - credit end) as counted,
           sum(currency_debit - currency_credit) as worth
         from ${accounts} join ${journalLines} on account_id = ${accounts.id} where targetable_id is not null group by 1, 2, 3, 4, 5`,
     ),
@@ -147,7 +166,12 @@ export const agreeingAges = async (here: { owner: Caller } & Parameters<typeof a
   const heldBy = (type: string, id: number, sign: number) =>
     money
       .filter(one => one.type === type && one.id === id)
-      .map(one => ({ ...one, amount: sign * one.amount, worth: sign * one.worth }))
+      .map(one => ({
+        ...one,
+        amount: sign * one.amount,
+        counted: sign * one.counted,
+        worth: sign * one.worth,
+      }))
   /** Tells of claims what they are in the company's currency, and on an account with these lines. */
   const documented = (
     document: any,
@@ -164,7 +188,8 @@ export const agreeingAges = async (here: { owner: Caller } & Parameters<typeof a
       id,
       since,
       amount: amount * rates.worth,
-      unit: own ?? currency,
+      currency,
+      open: amount,
       counted: amount * share,
     }))
   }

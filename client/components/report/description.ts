@@ -19,6 +19,8 @@ export interface Card {
   tone?: Tone | 'text' | 'text-muted'
   /** The figure is an amount in the tenant's currency. */
   money?: boolean
+  /** For an amount in another currency, which the label names. */
+  currency?: string
   precision?: number
   /** A text or message key for a small line below the figure. */
   note?: string

@@ -1,5 +1,6 @@
 import { modelClass } from '@contract/models'
 import { getTableColumns, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import type { ReportScope } from '../../core/report-scope'
 import { sumsByAccount } from '../books'
 import { accounts, journalLines } from '../books/tables'
@@ -59,6 +60,9 @@ const debts = async (scope: ReportScope): Promise<Debts> => {
     open: sql`select parts.*, account_id from ${partsOf(scope, sql`(select * from stated where ${isAbroad})`)} parts join balances using (party)`,
     lines: scope.branch(journalLines.branch_id),
   })
+  // What comes back in another branch is credit there.
+  const sale = alias(invoices, 'sale')
+  const isOfSale = sql`exists (select from ${invoices} sale where ${sale.id} = ${invoices.reference_id} and ${scope.branch(sale.branch_id)})`
   const open = sql`(case when ${isSale} then ${left} else -${invoices.currency_total} end)`
   return {
     side: 'debit',
@@ -67,9 +71,9 @@ const debts = async (scope: ReportScope): Promise<Debts> => {
     named: sql`balances as materialized ${balances(scope)}, stated as materialized (
     select ${invoices.id}, coalesce(${invoices.customer_id}, 0) as party, ${invoices.currency}, ${dueAt(context)} as due_at,
       coalesce(planned, 0) as planned, ${open} as open, ${inBase(open)} as owed
-    from ${invoices} ${surroundings(scope)}
+    from ${invoices} ${surroundings(scope, scope.branch(invoices.branch_id))}
     where ${scope.company(invoices)} and ${scope.branch(invoices.branch_id)} and ${open} <> 0
-      and (${isSale} or (${isReturned} and ${invoices.reference_id} is null))
+      and (${isSale} or (${isReturned} and not ${isOfSale}))
       and (${scope.member(invoices.member_id)} or coalesce(${invoices.customer_id}, 0) in (select party from balances))
   ), abroad as materialized ${worths}, documents as materialized (
     select stated.id, party, currency, due_at, planned, open, coalesce(own.owed, stated.owed) as owed

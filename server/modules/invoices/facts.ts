@@ -20,8 +20,11 @@ const settled = sql`(${parts.amount} - ${parts.unearned})`
 const present = (scope: ReportScope) => sql`${now(scope.context).toISOString()}::timestamptz`
 export const only = (condition: SQL, amount: SQLWrapper) => sql`(case when ${condition} then ${amount} else 0 end)`
 
-/** For each document: its customer, if it has one, and all its payments and returns, whenever they were made. */
-export const surroundings = (scope: ReportScope) => sql`
+/**
+ * For each document: its customer, if it has one, and all its payments and returns, whenever they were made. Some of the
+ * returns can be left out.
+ */
+export const surroundings = (scope: ReportScope, returns = sql`true`) => sql`
   left join ${customers} on ${customers.id} = ${invoices.customer_id}
   left join (
     select ${parts.invoice_id}, sum(${settled}) filter (where ${isPaid}) as paid,
@@ -31,7 +34,7 @@ export const surroundings = (scope: ReportScope) => sql`
     from ${parts} where ${scope.company(parts)} and ${parts.invoice_id} is not null group by 1) plan on plan.invoice_id = ${invoices.id}
   left join (
     select reference_id, sum(currency_total) as total, sum(total) as worth from ${invoices}
-    where ${scope.company(invoices)} and reference_id is not null and ${isLive} group by 1) back on back.reference_id = ${invoices.id}`
+    where ${scope.company(invoices)} and reference_id is not null and ${isLive} and ${returns} group by 1) back on back.reference_id = ${invoices.id}`
 
 // The paid amount of one invoice, in its currency.
 const paid = sql`coalesce(plan.paid, 0)`

@@ -65,11 +65,12 @@ export const openInvoices = async (context: Context, { suppliers, branch = () =>
       from ${invoices} left join ${payments}
       where ${isPublished(invoiceKind)} and total > coalesce(paid, 0) and ${suppliers ?? sql`true`} and ${branch(invoices.branch_id)}
     ), open as materialized (
-      select id, supplier_id, due_at, unpaid, coalesce(settled + owed, open) as open, coalesce(owed, open) as asked
+      select id, supplier_id, due_at, unpaid, coalesce(settled + owed, open) as open, coalesce(owed, open) as asked,
+        coalesce(settled / nullif(open, 0), 0) as part_settled
       from stated left join ${worths} worths using (id)
     )
     select id, supplier_id, due_at, unpaid, open, asked, settled, greatest(0, least(settled, returned - earlier)) as returned,
-      case when settled = open then unpaid else unpaid * settled / open end as covered
+      case when settled = open then unpaid else unpaid * (1 - (1 - part_settled) * (open - settled) / asked) end as covered
     from (
       select *, open - asked + greatest(0, least(asked, documented - balance - asked_earlier)) as settled
       from (

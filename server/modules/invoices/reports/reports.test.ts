@@ -355,6 +355,13 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   await older.giveBack(500, 5)
   expect(await older.debts()).toEqual([[120, 1000, false]])
 
+  // In another branch he brings something back that is not due yet.
+  const away = await newAccount()
+  const { id: branch_id } = await owner.create('modules/common/resources/branches', { name: 'Second' })
+  const { id: reference_id } = await away.sell(0, { due_date: daysAgo(-20) })
+  await away.sell(0, { type: 'credit_note_invoice', reference_id, branch_id, items: [line(chair, 3, 100)] })
+  expect(await away.debts()).toEqual([])
+
   // What a new exchange rate changes is no debt of today.
   const abroad = await newAccount('USD')
   await abroad.owe(100, 60, { currency: 'USD', rate: 30 })
@@ -377,5 +384,21 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   await mixed.sell(80)
   await mixed.receive(1000, 0, { currency: 'USD', currency_rate: 40 })
   expect(await mixed.debts()).toEqual([[90, 1000, true]])
+
+  // Pounds settle the oldest pounds, also where the account is kept in a currency that has risen since.
+  for (const [rate, days] of [
+    [30, 90],
+    [60, 10],
+  ]) {
+    const given = { from_currency: 'EUR', to_currency: 'EGP', rate, starts_at: daysAgo(days) }
+    await owner.create('modules/common/resources/currency-exchange-rates', given)
+  }
+  for (const isNamed of [true, false]) {
+    const buyer = await newAccount('EUR')
+    const { id } = await buyer.sell(50)
+    await buyer.sell(0, { due_date: daysAgo(-20) })
+    await buyer.receive(1000, 0, isNamed ? { payable: { type: modelClass.invoice, id } } : {})
+    expect(await buyer.debts()).toEqual([])
+  }
   await agreeingAges(here)
 })

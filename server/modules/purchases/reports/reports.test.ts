@@ -1,5 +1,5 @@
 import { modelClass } from '@contract/models'
-import { exactSum } from '@contract/values'
+import { exactSum, sumOf } from '@contract/values'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../../core/callers'
 import { expectSoundBooks, trialBalance } from '../../../testing/books'
@@ -99,11 +99,15 @@ test('what went back to a supplier, or was paid to him without naming an invoice
     await invoice(60, 100, { currency: 'USD', currency_rate: 50 }),
     await invoice(0, 100, { currency: 'USD', currency_rate: 30, due_days: 20 }),
   ]
-  const dollars = await payOnAccount(100, { currency: 'USD', currency_rate: 40 })
+  const dollars: { id: number; amount: number }[] = []
+  for (const covered_amount of [60, 100]) {
+    const amount = covered_amount - sumOf(dollars, 'amount')
+    dollars.push(await payOnAccount(amount, { currency: 'USD', currency_rate: 40 }))
+    expect((await owner.get(`${invoices}/${dear.id}`)).body.data).toMatchObject({ covered_amount })
+  }
   expect(await debts()).toEqual([])
-  expect((await owner.get(`${invoices}/${dear.id}`)).body.data).toMatchObject({ covered_amount: 100 })
   await pay(cheap, 100)
-  await asOwner(here, context => cancelExpense(context, dollars.id))
+  for (const { id } of dollars) await asOwner(here, context => cancelExpense(context, id))
   await pay(dear, 100)
 
   // Money that was paid before the invoice came is booked, whatever is on the account.
