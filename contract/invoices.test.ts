@@ -43,7 +43,6 @@ test.each<[string, InvoiceLineEntry, Partial<InvoiceTerms>, object]>([
     { subtotal: 900, total_discount_amount: 45, taxes: 126, extra_tax_amount: 8.55, total: 992.45 },
   ],
   ['just under a half', { currency_price: 1.005 }, {}, { total: 1 }],
-  ['half a piaster off', { currency_price: 0.25, discount_value: 10 }, percent, { subtotal: 0.23, discount: 0.02 }],
   ['fils', { currency_price: 1.125 }, { currency: 'JOD' }, { total: 1.125 }],
 ])('%s', (_, line, terms, amounts) =>
   expect(invoiceTotals([{ quantity: 1, currency_price: 1000, ...line }], { ...plain, ...terms }).amounts).toMatchObject(

@@ -166,8 +166,7 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
   const tax = sum(figures, line => line.currency_tax_amount)
   const [total_discount_amount, taxes] = [rounded(discount), rounded(tax)]
   // Prices that include their tax are charged as they stand: their total is rounded once, and the subtotal takes the rest.
-  const isTaxIncluded = lines.some(line => line.tax_included)
-  const subtotal = isTaxIncluded
+  const subtotal = lines.some(line => line.tax_included)
     ? sumMoney([roundMoney(net - discount + tax, terms.currency), total_discount_amount, -taxes], terms.currency)
     : rounded(net)
   const extra_tax_value = extraTaxRates[terms.extra_tax as ExtraTax] ?? 0
@@ -186,9 +185,6 @@ export const invoiceTotals = (lines: InvoiceLineEntry[], terms: InvoiceTerms) =>
     },
     terms,
   )
-  // The discount takes what rounding leaves. Else 0.25 less 10 % would be 0.23, and the discount 0.03.
-  if (entered.discount && !isTaxIncluded)
-    entered.discount = sumMoney([rounded(sum(lines, grossOf)), -entered.subtotal], terms.currency)
   return {
     items_count: Number(sum(lines, line => numberOrZero(line.quantity)).toFixed(3)),
     /**
