@@ -65,6 +65,7 @@ const debts = async (scope: ReportScope): Promise<Debts> => {
   const isOfSale = sql`exists (select from ${invoices} sale where ${sale.id} = ${invoices.reference_id} and ${scope.branch(sale.branch_id)})`
   const open = sql`(case when ${isSale} then ${left} else -${invoices.currency_total} end)`
   return {
+    base,
     side: 'debit',
     booked: [modelClass.invoice],
     handsBack: modelClass.gfExpense,

@@ -1,3 +1,4 @@
+import { decimalsOf } from '@contract/money'
 import { modelClass } from '@contract/models'
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Context } from '../../core/context'
@@ -22,6 +23,8 @@ export interface Debts {
   accounts: SQL
   /** Rows of `party`, `age` and `amount`: what the documents leave open. */
   open: SQL
+  /** The company's currency. */
+  base: string
   /** The side on which these accounts grow. */
   side: 'debit' | 'credit'
   /** The records that book these documents. */
@@ -88,10 +91,10 @@ const withClaims = (scope: ReportScope, debts: Debts) => {
 }
 
 /** What of a balance is older than these claims. What no document explains, such as an opening balance, ages from its own day. */
-const olderThan = (sumOf: (column: SQL) => SQL) => {
+const olderThan = ({ base }: Debts, sumOf: (column: SQL) => SQL) => {
   const [documented, charged, handedBack] = ['documented', 'charged', 'handed_back'].map(name => sumOf(sql.raw(name)))
   const older = sql`balance - ${documented} - least(unexplained, ${charged}) - least(lent, ${handedBack})`
-  return sql`(case when ${older} < 0.005 then 0 else ${older} end)`
+  return sql`greatest(0, round((${older})::numeric, ${sql.raw(String(decimalsOf(base)))}))`
 }
 
 /**
@@ -102,7 +105,7 @@ export const debtsByAge = (scope: ReportScope, debts: Debts) => sql`(
   ${withClaims(scope, debts)}
   select party, age, coalesce(lag(older) over (partition by party order by age), balance) - older as amount
   from (
-    select party, age, balance, case when age = ${oldest} then 0 else ${olderThan(column => sql`sum(${column}) over upto`)} end as older
+    select party, age, balance, case when age = ${oldest} then 0 else ${olderThan(debts, column => sql`sum(${column}) over upto`)} end as older
     from claims join parties using (party)
     where balance > 0 window upto as (partition by party order by age)
   ) sums
@@ -113,5 +116,5 @@ export const debtsInAll = (scope: ReportScope, debts: Debts) =>
   scope.row(sql<Record<'due' | 'credit' | 'overdue', number>>`
     ${withClaims(scope, debts)}
     select coalesce(sum(balance) filter (where balance > 0), 0) as due, coalesce(-sum(balance) filter (where balance < 0), 0) as credit,
-      coalesce(sum(${olderThan(column => sql`coalesce(${column}, 0)`)}) filter (where balance > 0), 0) as overdue
+      coalesce(sum(${olderThan(debts, column => sql`coalesce(${column}, 0)`)}) filter (where balance > 0), 0) as overdue
     from parties left join claims on claims.party = parties.party and age = 0`)

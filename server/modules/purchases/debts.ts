@@ -158,6 +158,7 @@ export const owedToSuppliers = async (scope: ReportScope) => {
     from ${revenues} join ${accounts} on ${accounts.id} = ga_account_id and ${isOfSupplier}
     where canceled_at is null and ${branch(revenues.branch_id)} group by 1) given`
   return debtsByAge(scope, {
+    base: await baseCurrency(context),
     side: 'credit',
     booked: [invoiceKind.type],
     handsBack: modelClass.gfRevenue,
