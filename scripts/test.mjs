@@ -27,8 +27,8 @@ onPostgres.command.unshift(process.execPath, 'scripts/with-postgres.mjs')
 
 // The lanes take about the same time. Journeys often wait for their pages, so more of them run at once.
 const lanes = [
-  [types(), style(['.']), format(['.']), ...(alsoPostgres ? [onPostgres] : [])],
-  [step('server tests', ['server*']), step('unit tests', ['unit'])],
+  [types(), format(['.']), ...(alsoPostgres ? [onPostgres] : [])],
+  [step('server tests', ['server*']), step('unit tests', ['unit']), style(['.'])],
   [step('browser tests', ['browser'], 0.5)],
 ]
 const results = await runLanes(sideBySide ? lanes : [lanes.flat()])
