@@ -81,9 +81,10 @@ const returnedLines = (scope: ReportScope, invoice = sql`sale.id`) => {
 const returnedOf = (line: SQL) => {
   const valid = sql`not back.is_draft and not back.is_canceled`
   return sql`(coalesce((
-    select sum(gone.quantity) from ${invoiceItems} sold
-      join ${invoiceItems} gone on gone.sale_line_id = sold.id and not gone.is_price_only
-      join ${invoices} back on back.id = gone.invoice_id and ${valid}
+    -- The few lines that bill this one come first, not all that ever came back.
+    select sum(returned.quantity) from ${invoiceItems} sold, lateral (
+      select sum(gone.quantity) as quantity from ${invoiceItems} gone join ${invoices} back on back.id = gone.invoice_id and ${valid}
+      where gone.sale_line_id = sold.id and not gone.is_price_only) returned
     where sold.order_line_id = ${line}.id), 0) + coalesce((
     select case when sum(back.currency_total) >= max(sale.currency_total) then ${line}.quantity else sum((
       select sum(gone.quantity) from ${invoiceItems} gone
