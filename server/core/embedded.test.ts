@@ -39,6 +39,16 @@ test('a query that is asked again outlives a failure, and follows a change of it
   expect(await divided(3)).toEqual([{ amount: 6, note: null, part: 2 }])
 })
 
+test('values come back as they were given, whatever their length and script', async () => {
+  const long = 'عقد '.repeat(20_000)
+  const query = 'select $1::text as long, $2::text as none, $3::int[] as list, $4::jsonb as json, $5::bool as flag'
+  const { rows } = await database.query(query, [long, null, [1, 2], { a: 'é' }, false], { parsers: { 1007: true } })
+  expect(rows).toEqual([{ long, none: null, list: '{1,2}', json: { a: 'é' }, flag: false }])
+  expect((await database.query(query, ['', null, [], [], true], { rowMode: 'array' })).rows).toEqual([
+    ['', null, [], [], true],
+  ])
+})
+
 test('a new database is there whole or not at all, and keeps its rows when others are served', async () => {
   const folder = join(temporaryFolder(), 'database')
   const made = await openEmbedded(folder)

@@ -4,8 +4,6 @@ import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, rmSync, writeFi
 import { join } from 'node:path'
 import { keepingStatements } from './statements.mjs'
 
-const parsers = (types, read) => Object.fromEntries(types.map(type => [type, read]))
-
 // There is only one connection, so it can have the memory that a server would divide among many.
 const settings = [...PGlite.defaultStartParams, '-c', 'work_mem=16MB']
 
@@ -41,7 +39,7 @@ const writeOut = (files, from, folder) => {
 export const openEngine = async ({ folder, durable, numeric, plannedByValues }) => {
   const database = await PGlite.create({
     dataDir: folder,
-    parsers: parsers(numeric, Number),
+    parsers: Object.fromEntries(numeric.map(type => [type, Number])),
     startParams: durable ? syncing : settings,
   })
 
@@ -68,7 +66,7 @@ export const openEngine = async ({ folder, durable, numeric, plannedByValues }) 
   const work = {
     query: async ({ opening, text, params, rowMode, unparsed }) => {
       if (opening) await run(opening)
-      return query(text, params, { rowMode, parsers: parsers(unparsed, value => value) })
+      return query(text, params, { rowMode, unparsed })
     },
     run: async ({ text }) => void (await run(text)),
     syncs: () => syncs,

@@ -1,6 +1,7 @@
 // Runs queries on the embedded database. The package itself parses and plans each query anew, which takes longer than
 // running most of them.
 import { parse, protocol } from '@electric-sql/pglite'
+import { readersOf, rowsIn, toRun } from './wire.mjs'
 
 const { serialize } = protocol
 const mostKept = 500
@@ -9,7 +10,10 @@ const mostRuns = 200
 /** After such a statement, the same query may return other columns. */
 const reshapes = /^\s*(create|alter|drop|do)\b/i
 
-/** Answers like `database.query`, but keeps the statements that were used last. Takes one query at a time. */
+/**
+ * Returns the rows of a query, and keeps the statements that were used last. Values of the types in `unparsed` stay the
+ * texts that they are. Takes one query at a time.
+ */
 export const keepingStatements = (database, plannedByValues) => {
   /** From its sixth run on, the database may use one plan for all values of a statement. */
   const runsOf = text => (plannedByValues.test(text) ? 5 : mostRuns)
@@ -27,14 +31,24 @@ export const keepingStatements = (database, plannedByValues) => {
     if (kept.size >= mostKept) await forget(kept.keys().next().value)
     const name = `kept_${count++}`
     const described = await send(serialize.parse({ name, text }), serialize.describe({ type: 'S', name }))
-    const columns = described.filter(({ name }) => name === 'rowDescription')
+    const columns = described.find(({ name }) => name === 'rowDescription')?.fields ?? []
     return { name, columns, types: parse.parseDescribeStatementResults(described), runsLeft: runsOf(text) }
   }
 
-  return async (text, params, options) => {
+  /** How each column is read depends only on the types that stay texts, and these hardly ever differ. */
+  const readersFor = (statement, unparsed) => {
+    const key = unparsed.join()
+    if (statement.readFor !== key) {
+      statement.readFor = key
+      statement.readers = readersOf(statement.columns, database.parsers, unparsed)
+    }
+    return statement.readers
+  }
+
+  return async (text, params, { rowMode, unparsed }) => {
     if (reshapes.test(text)) {
       for (const text of [...kept.keys()]) await forget(text)
-      return database.query(text, params, options)
+      return { rows: (await database.query(text, params, { rowMode })).rows }
     }
     if (kept.get(text)?.runsLeft === 0) await forget(text)
     const statement = kept.get(text) ?? (await prepare(text))
@@ -45,8 +59,10 @@ export const keepingStatements = (database, plannedByValues) => {
     const values = params.map((value, place) =>
       value === null || value === undefined ? null : (database.serializers[statement.types[place]] ?? String)(value),
     )
-    const bound = serialize.bind({ statement: statement.name, values })
-    const answer = await send(bound, serialize.execute({}))
-    return parse.parseResults([...statement.columns, ...answer], database.parsers, options)[0]
+    const answer = []
+    // The database reuses the memory of each part.
+    const onRawData = part => void answer.push(Buffer.from(part))
+    await database.execProtocolRawStream(toRun(statement.name, values), { syncToFs: false, onRawData })
+    return { rows: rowsIn(Buffer.concat(answer), readersFor(statement, unparsed), rowMode === 'array') }
   }
 }
