@@ -289,8 +289,9 @@ export const postJournals = async (
       const valued = isEmpty ? [] : await valuedLines(context, given[index], { currency, currency_rate })
       const lines = valued.filter(line => line.amount || line.worth)
       const head = { date, currency, currency_rate, title: { id: number, name }, branch_id: branch_id ?? undefined }
-      if (!lines.length) gone.push(id)
-      else if (before) {
+      if (!lines.length) {
+        if (before) gone.push(id)
+      } else if (before) {
         kept.push({ journal: await withHead(context, before, head), lines })
       } else {
         const source = { kind, source_type: type, source_id: id, member_id: context.member?.id }

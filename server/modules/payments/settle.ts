@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
 import { roundMoney, spreadMoney, sumMoney } from '@contract/money'
 import { and, eq, inArray } from 'drizzle-orm'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { credit, debit, findAccount, postJournal, restTo, type Reference } from '../books'
 import { baseCurrency, rateOn } from '../common/exchange-rates'
@@ -38,12 +39,14 @@ export const installmentsOf = ({ db }: Context, document: Reference) =>
     .where(namesPayable(scheduledPayments, document))
     .orderBy(scheduledPayments.pay_at, scheduledPayments.id)
 
-export const tiedTo = ({ db }: Context, revenueIds: number[]) =>
-  db
-    .select()
-    .from(scheduledPayments)
-    .where(inArray(scheduledPayments.revenue_id, revenueIds))
-    .orderBy(scheduledPayments.id)
+export const tiedTo = async ({ db }: Context, revenueIds: number[]) =>
+  revenueIds.length
+    ? db
+        .select()
+        .from(scheduledPayments)
+        .where(among(scheduledPayments.revenue_id, revenueIds))
+        .orderBy(scheduledPayments.id)
+    : []
 
 /** Writes the revenue for installments, with the exchange rate of its day if there is one. */
 export const writeAutomaticRevenue = async (
@@ -101,8 +104,9 @@ const followInstallments = async (context: Context, id: number) => {
 /** For each installment, how much its revenue has reduced the customer's debt, in the company's currency. */
 const receivedFor = async (context: Context, completed: InstallmentRow[], base: string) => {
   const ids = completed.flatMap(({ revenue_id }) => revenue_id ?? [])
-  const tied = await tiedTo(context, ids)
   const received = new Map<number, number>()
+  if (!ids.length) return received
+  const tied = await tiedTo(context, ids)
   for (const revenue of await context.db.select().from(revenues).where(inArray(revenues.id, ids))) {
     const own = tied.filter(({ revenue_id }) => revenue_id === revenue.id)
     worthsAt(own.map(moneyOf), revenue.currency_rate, base).forEach((worth, index) =>
