@@ -139,11 +139,15 @@ const createMonthly = async (context: Context) => {
   if (!count || !Number.isInteger(count) || count < 1 || count > mostTargetMonths) throw invalid({ months: 'wrong' })
   if (!first) throw invalid({ start_date: 'required' })
   const month = new Date(first)
-  for (let made = 0; made < count; made++, month.setUTCMonth(month.getUTCMonth() + 1)) {
+  const bodies = Array.from({ length: count }, () => {
     const day = month.toISOString().slice(0, 10)
-    const dates = { date: day, start_date: day, end_date: day }
-    await targetResource.create(context, reshaped(body, dates))
-  }
+    month.setUTCMonth(month.getUTCMonth() + 1)
+    return reshaped(body, { date: day, start_date: day, end_date: day })
+  })
+  // Together, so that what the member has done in all these months is read once.
+  await targetResource.saveAll(context, bodies, (_, refusal) => {
+    throw refusal
+  })
   return done(context, 'created')
 }
 
