@@ -1,10 +1,11 @@
-import { eq, isNotNull } from 'drizzle-orm'
+import { eq, isNotNull, sql } from 'drizzle-orm'
 import { asOwner } from '../core/callers'
 import { readAnew, type Context } from '../core/context'
-import type { Database, Db } from '../core/database'
+import { rowsOf, type Database, type Db } from '../core/database'
 import { meetNeeds } from '../core/needs'
 import { hashPassword } from '../core/passwords'
 import { firstDay, fixedRandom, type SampleMember, type Seeding } from '../core/seeding'
+import { role } from '../core/schema'
 import { tenants } from '../core/tenants'
 import { apps } from '../modules'
 import accounting from '../modules/accounting'
@@ -109,6 +110,25 @@ const seedingOf = (context: Context, given: Pick<Seeding, 'branches' | 'password
   }
 }
 
+/**
+ * Tells the database how large the tables have become, because it plans queries by that. Otherwise it learns so only after
+ * the transaction.
+ */
+const tellSizes = async (db: Db) => {
+  const grown = await rowsOf(
+    db,
+    sql<{ name: string }>`
+      select oid::regclass as name from pg_class
+      where relkind = 'r' and relnamespace = current_schema()::regnamespace
+        and pg_stat_get_xact_tuples_inserted(oid) > 2 * greatest(reltuples, 25)`,
+  )
+  if (!grown.length) return
+  // Only their owner may analyze tables.
+  await db.execute(sql`select set_config('role', 'none', true)`)
+  await db.execute(sql.raw(`analyze ${grown.map(({ name }) => name).join()}`))
+  await db.execute(sql`select set_config('role', ${role}, true)`)
+}
+
 /** If there is no company yet, makes a small one with a year of history. Returns the passwords that it has chosen. */
 export const seedFirstCompany = async (
   database: Database,
@@ -143,9 +163,13 @@ export const seedFirstCompany = async (
     await meetNeeds({ database, tenant })
     await asOwner({ database, tenant }, async context => {
       const seeding = seedingOf(context, { branches: places.map(({ id }) => id), password: sampleHash })
+      // Thousands of small queries: to plan each for its values would take longer than to run it.
+      await db.execute(sql`select set_config('plan_cache_mode', 'force_generic_plan', true)`)
       for (const app of apps) {
         if (chapters.has(app)) tell(`  ${chapters.get(app)}`)
-        await app.sample?.(seeding)
+        if (!app.sample) continue
+        await app.sample(seeding)
+        await tellSizes(db)
       }
     })
   })

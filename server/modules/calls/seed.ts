@@ -152,7 +152,7 @@ export const sample = async (seeding: Seeding) => {
   // Monthly renewals of a subscription are paid in cash and need no call.
   const sold = or(isNull(salesOrders.subscription_id), eq(salesOrders.payment_type, 'installment'))
   const orders = await db.select().from(salesOrders).where(sold).orderBy(salesOrders.id)
-  const lines = await db.select().from(salesOrderItems)
+  const lines = await db.select().from(salesOrderItems).orderBy(salesOrderItems.item_id, salesOrderItems.id)
   for (const [index, order] of orders.entries()) {
     const customer = known.find(({ id }) => id === order.customer_id)
     if (customer?.country_code !== 'EG') continue
