@@ -10,7 +10,16 @@ import type { FlowValues } from './flows'
 import { dueAfter, loadPayable, moreThanDue, paidOutAs, payableOf, type Payable } from './payables'
 import { placeOn, removeInstallment, splitOff } from './installment-rows'
 import { changeRow, insertRow, named, refused, rowOf } from './rows'
-import { followsTotal, installmentsOf, isCompleted, moneyOf, settle, tiedTo, writeAutomaticRevenue } from './settle'
+import {
+  followsTotal,
+  installmentsOf,
+  isCompleted,
+  knownPayables,
+  moneyOf,
+  settle,
+  tiedTo,
+  writeAutomaticRevenue,
+} from './settle'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { changeInstallment, checkForgiven } from './taken'
@@ -186,7 +195,7 @@ export const saveInstallment = async (
 
   if (status === 'completed' || before?.status === 'completed') {
     if (status === 'pending') await unpostJournal(context, { type: modelClass.scheduledPayment, id })
-    await settle(context, [document], [before?.revenue_id])
+    await settle(context, [document], [before?.revenue_id], knownPayables(context, [[document, payable]]))
   }
   if (before && (status === 'pending' || amount < before.amount)) await afterTakingBack(context, [before])
   return rowOf(context, scheduledPayments, id)

@@ -3,19 +3,11 @@ import { roundMoney, spreadMoney, sumMoney } from '@contract/money'
 import { and, eq, inArray } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { notFound } from '../../core/refusal'
 import { credit, debit, findAccount, postJournal, restTo, type Reference } from '../books'
 import { baseCurrency, rateOn } from '../common/exchange-rates'
 import { cancelFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
-import {
-  amountOf,
-  dueAfter,
-  findPayable,
-  loadPayable,
-  namesPayable,
-  payableOf,
-  worthsAt,
-  type Payable,
-} from './payables'
+import { amountOf, dueAfter, findPayable, namesPayable, payableOf, worthsAt, type Payable } from './payables'
 import { changeRow, insertRow, rowOf } from './rows'
 import { revenues, scheduledPayments, type InstallmentRow, type RevenueRow } from './tables'
 import { noWallet, walletIds } from './wallet'
@@ -77,8 +69,21 @@ export const writeAutomaticRevenue = async (
   return revenue
 }
 
+/** The documents that are being settled. Payments do not change them, so each is read only once. */
+export const knownPayables = (context: Context, known: [Reference, Payable][] = []) => {
+  const keyOf = ({ type, id }: Reference) => `${type} ${id}`
+  const read = new Map<string, Payable | undefined>(known.map(([document, payable]) => [keyOf(document), payable]))
+  return async (document: Reference) => {
+    const key = keyOf(document)
+    if (!read.has(key)) read.set(key, await findPayable(context, document))
+    return read.get(key)
+  }
+}
+
+type Known = ReturnType<typeof knownPayables>
+
 /** Makes the amounts of a revenue and its installments equal again. */
-const followInstallments = async (context: Context, id: number) => {
+const followInstallments = async (context: Context, id: number, known: Known) => {
   let revenue = await rowOf(context, revenues, id)
   if (revenue.canceled_at) return
   const tied = await tiedTo(context, [id])
@@ -89,8 +94,10 @@ const followInstallments = async (context: Context, id: number) => {
   } else if (!first) return cancelFlow(context, incoming, id)
   else {
     const document = payableOf(first)
+    const payable = await known(document)
+    if (!payable) throw notFound()
     const values = { amount: sumMoney(tied.map(moneyOf), first.currency), paid_at: revenue.paid_at }
-    revenue = await writeAutomaticRevenue(context, document, await loadPayable(context, document), values, revenue)
+    revenue = await writeAutomaticRevenue(context, document, payable, values, revenue)
   }
   if (!revenue.is_automatic || incoming.withoutMoney[revenue.method]) await postFlow(context, incoming, revenue)
   for (const installment of tied)
@@ -143,8 +150,8 @@ const withUnearned = async (context: Context, payable: Payable, completed: Insta
  * The revenue already books an installment's money. This books the rest: what settles it without money, and the difference
  * between the exchange rate of the document and that of the day. So nothing remains of a document that is settled.
  */
-const postInstallments = async (context: Context, document: Reference) => {
-  const payable = await findPayable(context, document)
+const postInstallments = async (context: Context, document: Reference, known: Known) => {
+  const payable = await known(document)
   if (!payable) return
   const { currency, rate, branch_id, total, returns = [] } = payable
   const base = await baseCurrency(context)
@@ -209,13 +216,18 @@ const postInstallments = async (context: Context, document: Reference) => {
  * Call it after installments of documents have changed. It updates their revenues and journals, also those of revenues
  * that were replaced (`left`).
  */
-export const settle = async (context: Context, documents: Reference[], left: (number | null | undefined)[] = []) => {
+export const settle = async (
+  context: Context,
+  documents: Reference[],
+  left: (number | null | undefined)[] = [],
+  known = knownPayables(context),
+) => {
   const ids = new Set(left)
   for (const document of documents)
     for (const { revenue_id } of await installmentsOf(context, document)) ids.add(revenue_id)
   const revenueIds = [...ids].filter((id): id is number => Boolean(id))
-  for (const id of revenueIds) await followInstallments(context, id)
+  for (const id of revenueIds) await followInstallments(context, id, known)
   const concerned = [...documents, ...(await tiedTo(context, revenueIds)).map(payableOf)]
   for (const document of new Map(concerned.map(one => [`${one.type} ${one.id}`, one])).values())
-    await postInstallments(context, document)
+    await postInstallments(context, document, known)
 }
