@@ -49,7 +49,13 @@ export default defineConfig(({ isSsrBuild, command }) => ({
     },
   ],
   build: isSsrBuild
-    ? { target: 'node20' }
+    ? {
+        outDir: path('dist/server'),
+        // The server finds its workers from the folder of its own file.
+        assetsDir: '',
+        target: 'node20',
+        rolldownOptions: { input: ['server/begin.ts', 'server/main.ts'] },
+      }
     : {
         outDir: path(phone ? 'dist/mobile' : 'dist/client'),
         emptyOutDir: true,

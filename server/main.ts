@@ -1,39 +1,19 @@
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
 import type { Server } from 'node:http'
+import { database, welcome } from './begin'
 import { clientApp } from './client'
-import { addCompany } from './companies/add'
-import { checkSettings, readPushAccount } from './companies/check-settings'
-import { openData } from './companies/data'
-import { greeting } from './companies/greeting'
-import { seedFirstCompany } from './companies/sample'
 import { createApp } from './core/app'
-import type { Database } from './core/database'
 import { moveApart } from './core/embedded'
-import { mailFolder } from './core/mail/folder'
-import { meetNeedsOfAll } from './core/needs'
-import { drivers } from './core/outbox'
 import { pauseQueues, resumeEvery, resumeQueues } from './core/queue'
-import { firebaseDriver, push } from './core/push'
 import { serveRealtime, shareRealtime } from './core/realtime'
 import { keepRoutinesGoing } from './core/routines'
-import { checkPort, giveUp, logFailure } from './core/start'
+import { giveUp, logFailure } from './core/start'
 import { endpoints } from './modules'
 import { serverSettings as settings } from './settings'
 
-/** Settings come first: the passwords of a new company are shown only once, and a start that fails shows none. */
-const begin = async () => {
-  checkSettings(settings)
-  await checkPort(Number(settings.PORT), settings.HOST)
-  if (settings.PUSH_ACCOUNT) push.send = firebaseDriver(readPushAccount(settings.PUSH_ACCOUNT))
-  if (settings.MAIL_FOLDER) drivers.mail = mailFolder(settings.MAIL_FOLDER)
-  const database: Database = await openData(order => addCompany(database, order), console.log)
-  const welcome = await greeting(database, await seedFirstCompany(database, settings, console.log))
-  await meetNeedsOfAll(database, console.log)
-  await moveApart()
-  return { database, welcome }
-}
-const { database, welcome } = await begin().catch(giveUp)
+// A new database goes to the disk only now. If the start ends before, nothing of it stays.
+await moveApart().catch(giveUp)
 
 await resumeQueues(database)
 const resuming = setInterval(() => resumeQueues(database).catch(error => logFailure('sending', error)), resumeEvery)

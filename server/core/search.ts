@@ -9,10 +9,13 @@ import type { Fields, RecordOf, RecordType } from './record'
 /** A pattern for `like` that finds a text anywhere in a value. */
 export const anywhere = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`
 
-/** A value of the database in the form of `plainLetters`. Texts without any but Latin letters are done six times as quickly. */
+/**
+ * A value of the database in the form of `plainLetters`. Texts without any but Latin letters are done ten times as quickly:
+ * they have only one form, and the collation "C" knows no other letters.
+ */
 export const plainOf = (value: SQLWrapper) =>
-  sql<string>`(case when octet_length(${value}) = char_length(${value}) then lower(${value})
-    else translate(lower(${value}), ${letterForms[0]}, ${letterForms[1]}) end)`
+  sql<string>`(case when octet_length(${value}) = char_length(${value}) then lower(${value} collate "C")
+    else translate(lower(${value}), ${letterForms[0]}, ${letterForms[1]}) end collate "default")`
 
 /** The value contains this text, however its letters are typed. */
 export const contains = (value: SQLWrapper, text: string) =>

@@ -4,8 +4,9 @@ import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, rmSync, writeFi
 import { join } from 'node:path'
 import { keepingStatements } from './statements.mjs'
 
-// There is only one connection, so it can have the memory that a server would divide among many.
-const settings = [...PGlite.defaultStartParams, '-c', 'work_mem=16MB']
+// There is only one connection, so it can have the memory that a server would divide among many. Long reports are sorted
+// without files, which are slow here.
+const settings = [...PGlite.defaultStartParams, '-c', 'work_mem=32MB', '-c', 'hash_mem_multiplier=1']
 
 // The package itself never writes through to the disk, and its `fdatasync` does nothing.
 const syncing = [...settings.filter(word => word !== '-F'), '-c', 'fsync=on', '-c', 'wal_sync_method=fsync']

@@ -371,7 +371,7 @@ test('an order is the sale of its first call, each call collects its own part, a
   expect(await byMember(sales, 'sum(sales)', { tags: ['Fair'], master_call_only: 1 })).toEqual({ [karim.id]: 1000 })
   expect(await byMember(sales, 'sum(sales)', { result: 'delivered' })).toEqual({})
   expect(await byMember(payments, 'sum(collection)')).toEqual({ [karim.id]: 300, [owner.id]: 200 })
-  expect(await byMember(actions, 'count(*) filter (where is_master)')).toEqual({ [karim.id]: 2, [owner.id]: 0 })
+  expect(await byMember(scope => actions(scope, { first: true }), 'count(*)')).toEqual({ [karim.id]: 2 })
   expect(await byMember(actions, 'count(*)', { tags: ['Fair'] })).toEqual({ [karim.id]: 1 })
   expect(await byMember(followUps, 'count(*) filter (where is_delayed)')).toEqual({ [sara.id]: 1 })
   expect(await byMember(clients, 'sum(step)')).toEqual({ [karim.id]: 4 })

@@ -1,5 +1,5 @@
 import { callResults, progressSteps, stepOf } from '@contract/crm'
-import { and, isNotNull, sql, type SQL } from 'drizzle-orm'
+import { and, eq, isNotNull, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { fact, factDates } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
@@ -45,7 +45,7 @@ const withAskedItems = (scope: ReportScope) => {
 }
 
 const callsOf = (scope: ReportScope, conditions: (SQL | undefined)[], joined = sql``) => sql`
-  ${calls} left join ${customers} on ${customers.id} = ${calls.customer_id} ${joined}
+  ${calls} left join ${customers} on ${customers.id} = ${calls.customer_id} and ${scope.company(customers)} ${joined}
   where ${and(
     scope.company(calls),
     ...conditions,
@@ -82,8 +82,13 @@ const stepBy = (column: PgColumn, steps: [value: string, step: number][]) => {
 }
 const resultSteps = callResults.map((result): [string, number] => [result, progressSteps[stepOf(result)]])
 
+interface ActionOptions extends FactOptions {
+  /** Only each customer's first action. All later calls are follow calls. */
+  first?: boolean
+}
+
 /** One row for each call, visit and meeting. Its sale is the order that has its id as `call_id`. */
-export const actions = (scope: ReportScope, options: FactOptions = {}) =>
+export const actions = (scope: ReportScope, options: ActionOptions = {}) =>
   fact(
     options.as ?? 'actions',
     {
@@ -98,12 +103,13 @@ export const actions = (scope: ReportScope, options: FactOptions = {}) =>
       forecast: calls.forecasted_sales,
       delivery_at: calls.delivery_at,
       is_contracted: isNotNull(calls.sales_order_id),
-      /** Whether it is the customer's first action. Any later one is a follow call. */
-      is_master: sql`(${customers.first_call_id} is not distinct from ${calls.id})`,
-      is_last: sql`(${customers.last_call_id} is not distinct from ${calls.id})`,
       total_items: sql`(select coalesce(sum(${callSaleItems.quantity}), 0) from ${callSaleItems} where ${callSaleItems.call_id} = ${calls.id})`,
     },
-    callsOf(scope, [...madeInPeriod(scope, options), withAskedItems(scope)]),
+    callsOf(scope, [
+      ...madeInPeriod(scope, options),
+      options.first ? eq(customers.first_call_id, calls.id) : undefined,
+      withAskedItems(scope),
+    ]),
   )
 
 /** One row for each item that was talked about in an action. */
@@ -179,6 +185,7 @@ export const clients = (scope: ReportScope, { anyPeriod, as = 'clients' }: FactO
       step: stepBy(customers.crm_progress, Object.entries(progressSteps)),
     },
     sql`${customers} where ${and(
+      scope.company(customers),
       scope.member(customers.member_id),
       scope.filtered(customers),
       anyPeriod ? undefined : scope.during(customers.created_at),

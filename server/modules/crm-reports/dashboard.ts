@@ -24,7 +24,7 @@ const ofOrders = {
   sales_amount: besideOverdue('sales'),
   returned_amount: besideOverdue('returned'),
   total_cost: besideOverdue('cost'),
-  profit: besideOverdue('profit'),
+  profit: besideOverdue('net', 'cost'),
   due_amount: besideOverdue('due'),
   overdue: measures.overdue,
 }

@@ -33,6 +33,7 @@ export const paidIn: Source<ReturnType<typeof payments>> = (scope, { byItem }) =
   (byItem ? paymentLines : payments)(scope, { completed: true })
 const everSold: typeof sold = (scope, { byItem }) => (byItem ? saleLines : sales)(scope, { anyPeriod: true })
 export const acted = (scope: ReportScope) => actions(scope)
+const firstActed = (scope: ReportScope) => actions(scope, { first: true })
 export const newClients = (scope: ReportScope) => clients(scope)
 const allClients = (scope: ReportScope) => clients(scope, { anyPeriod: true })
 const openFollowUps = (scope: ReportScope) => followUps(scope)
@@ -68,7 +69,7 @@ export const measures = {
   actions: measure(acted, () => count()),
   /** All actions that are not visits. */
   calls: measure(acted, action => count(not(action.is_visit))),
-  firstCalls: measure(acted, action => count(sql`${not(action.is_visit)} and ${action.is_master}`)),
+  firstCalls: measure(firstActed, action => count(not(action.is_visit))),
   visits: measure(acted, action => count(action.is_visit)),
   /** Customers with an action. One customer can belong to several groups, so the groups cannot be added up. */
   contacted: { ...measure(acted, () => sql`least(count(*), 1)`), per: 'customer_id' },
@@ -97,9 +98,14 @@ export const measures = {
   expenses: measure(spent, expense => sum(expense.amount)),
 }
 
+type OfOrders = 'sales' | 'returned' | 'net' | 'cost' | 'due'
+
 /**
- * Sales, returns, cost or due for reports that also show what is overdue. Those have to read all orders anyway, so
- * these figures are taken from the same rows.
+ * What the period's orders amount to, for reports that also show what is overdue. Those have to read all orders anyway, so
+ * these figures are taken from the same rows. `less` is subtracted: profit is the net less the cost.
  */
-export const besideOverdue = (word: 'sales' | 'returned' | 'cost' | 'profit' | 'due') =>
-  measure(everSold, order => sum(order[word], order.is_of_period))
+export const besideOverdue = (word: OfOrders, less?: OfOrders) =>
+  measure(everSold, order => {
+    const total = (name: OfOrders) => sum(order[name], order.is_of_period)
+    return less ? sql`${total(word)} - ${total(less)}` : total(word)
+  })

@@ -49,6 +49,6 @@ export const leads = (scope: ReportScope, { anyPeriod = false, as = 'lead_rows' 
       is_fresh: sql`(${table.customer_id} is null)`,
       reassigned_at: table.reassigned_at,
     },
-    sql`${table} where ${scope.member(table.representative_id)} and ${scope.filtered(table)} and ${ofLead(scope)}
+    sql`${table} where ${scope.company(table)} and ${scope.member(table.representative_id)} and ${scope.filtered(table)} and ${ofLead(scope)}
       and ${anyPeriod ? sql`true` : scope.during(table.created_at)}`,
   )

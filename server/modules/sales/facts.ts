@@ -102,16 +102,21 @@ const returned = (columns: string) => {
 const back = returned('back.')
 
 /** What the customer keeps, in the order's currency. */
-export const kept = sql`(${orders.currency_sales} - coalesce(back.currency_total, 0))`
+export const kept = sql`(case when back.order_id is null then ${orders.currency_sales}
+  else ${orders.currency_sales} - back.currency_total end)`
 const paid = sql`coalesce(plan.paid, 0)`
 
 /** What one installment still asks for. */
 const asked = sql`(case when ${isPaid} then ${parts.amount} when not ${isOfSale} then 0 when back.order_id is null then ${parts.amount}
   else ${stillOwed('invoice_id', sql`${kept} - ${paid}`)} end)`
 
-/** An order that was paid before its goods were returned owes nothing. The customer's credit is on his account. */
-const left = sql`greatest(0, ${kept} - ${paid})`
-const due = inWorth(left)
+/**
+ * An amount of what an order leaves to pay. An order that was paid before its goods were returned owes nothing: the
+ * customer's credit is on his account. Most orders are paid, and for those nothing more is worked out.
+ */
+const owed = (amount: (left: SQL) => SQL) =>
+  sql`(case when ${kept} <= ${paid} then 0 else ${inWorth(amount(sql`(${kept} - ${paid})`))} end)`
+const due = owed(left => left)
 
 /** Money that was paid for goods that came back was not earned. */
 export const staying = (amount: SQLWrapper) =>
@@ -122,8 +127,11 @@ const dueAt = ({ context }: ReportScope) => endOfDay(context, dueOn)
 
 /** What no installment asks for is due on the order's own day. */
 const overdue = (scope: ReportScope) =>
-  inWorth(sql`case when ${left} = 0 then 0 else least(${left}, coalesce(plan.past, 0) + case when ${left} <= coalesce(plan.planned, 0) then 0
-    when ${dueAt(scope)} < ${now(scope.context).toISOString()}::timestamptz then ${left} - coalesce(plan.planned, 0) else 0 end) end`)
+  owed(left => {
+    const unplanned = sql`${left} - coalesce(plan.planned, 0)`
+    const isLate = sql`${dueAt(scope)} < ${now(scope.context).toISOString()}::timestamptz`
+    return sql`least(${left}, coalesce(plan.past, 0) + case when ${isLate} then greatest(0, ${unplanned}) else 0 end)`
+  })
 
 /** Filters orders and invoices by whether something is due, and by how many payments are completed. */
 export const ofPlan = (scope: ReportScope, due: SQL, completed: SQL) =>
@@ -386,7 +394,7 @@ const paymentsFrom = (scope: ReportScope, options: PaymentOptions, member: PgCol
     completingCalls &&
     sql`left join ${completingCalls.table} on ${completingCalls.id} = ${parts.call_id}
       and ${scope.company(completingCalls.table)}`
-  return sql`${parts} left join ${soldOrders(scope)} on ${orders.id} = ${parts.order_id} and ${scope.company(orders)}
+  return sql`${parts} join ${soldOrders(scope)} on ${orders.id} = ${parts.order_id} and ${scope.company(orders)}
     ${withCustomer} ${joined} ${withCall} ${withPlan(scope)}
     where ${scope.company(parts)} and ${parts.order_id} is not null
       and ${scope.member(member)} and ${ofOrder(scope, { call_id: orders.call_id })}
