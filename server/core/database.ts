@@ -12,7 +12,6 @@ import { updateTables, type Filling } from './migration'
 import { namesOfStatements } from './plans'
 import { role } from './schema'
 import { explained, logFailure, throwExplained, type Tell } from './start'
-import { writingAtOnce } from './query-text'
 import { keepingSelections } from './selection'
 import { oneAtATime } from './workers'
 
@@ -35,7 +34,7 @@ interface Connection {
   close(): Promise<void>
 }
 
-const dialect = writingAtOnce(keepingSelections(new PgDialect()))
+const dialect = keepingSelections(new PgDialect())
 
 const connectServer = (address: string): Connection => {
   for (const type of numeric) pg.types.setTypeParser(type, Number)
