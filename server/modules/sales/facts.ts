@@ -224,7 +224,8 @@ const lineDimensions = {
 }
 
 /** Nobody earns a commission on goods that came back. `gone` are the returns of the line. */
-const commission = sql`(line.commission * greatest(0, 1 - coalesce(gone.net / nullif(line.net_amount, 0), 0)))`
+const commission = sql`(case when gone.line_id is null then line.commission
+  else line.commission * greatest(0, 1 - coalesce(gone.net / nullif(line.net_amount, 0), 0)) end)`
 
 /** What a fact counts of an order: all of it, or some of its lines. */
 interface Counted {
