@@ -140,7 +140,7 @@ export const seedFirstCompany = async (
   const isEmpty = async (db: Db) => !(await db.$count(tenants))
   if (!(await database.system(isEmpty))) return {}
 
-  tell('Making a sample company with a year of trade. This happens once and takes up to a minute ...')
+  tell('Making a sample company with a year of trade. This happens once and takes about half a minute ...')
   const passwords = [given.OWNER_PASSWORD || newPassword(), given.SAMPLE_PASSWORD || newPassword()]
   const [ownerHash, sampleHash] = await Promise.all(passwords.map(password => hashPassword(password)))
   let made = false
