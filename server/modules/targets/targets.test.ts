@@ -162,6 +162,12 @@ test('a leader sets targets for his team alone, and a member follows his own', a
 
   const { data } = (await karim.get(targets)).body
   expect(new Set(data.map(({ start_date }: any) => start_date)).size).toBe(12)
+  // One taken month refuses them all, and the id of a target does not change that one.
+  const goals = async () => (await karim.get(targets)).body.extra.target_totals.total_call_goal
+  const soon = { start_date: new Date(Date.now() - 90 * 86_400_000) }
+  expect([await statusOf(leader, soon), await goals()]).toEqual([422, 60])
+  const later = { start_date: '2040-01-01', months: 2, id: data[0].id }
+  expect([await statusOf(leader, later), await goals()]).toEqual([200, 70])
   expect((await stranger.get(`${targets}/${data[0].id}/items`)).status).toBe(404)
   await work(3)
   expect((await karim.get(`${targets}/member`)).body.data).toMatchObject({

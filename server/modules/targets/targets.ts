@@ -142,7 +142,8 @@ const createMonthly = async (context: Context) => {
   const bodies = Array.from({ length: count }, () => {
     const day = month.toISOString().slice(0, 10)
     month.setUTCMonth(month.getUTCMonth() + 1)
-    return reshaped(body, { date: day, start_date: day, end_date: day })
+    // With an id, a body would change that target.
+    return reshaped(body, { id: undefined, date: day, start_date: day, end_date: day })
   })
   // Together, so that what the member has done in all these months is read once.
   await targetResource.saveAll(context, bodies, (_, refusal) => {
