@@ -12,7 +12,8 @@ const changed = path =>
 const build = async (...options) => {
   const command = ['node_modules/vite/bin/vite.js', 'build', '-l', 'warn', ...options]
   const building = spawn(process.execPath, command, { stdio: 'inherit' })
-  process.on('exit', () => building.kill())
+  // Asked to end, it would go on for seconds, and the next start could not build meanwhile.
+  process.on('exit', () => building.kill('SIGKILL'))
   const [status] = await once(building, 'exit')
   if (status !== 0) process.exit(1)
 }
