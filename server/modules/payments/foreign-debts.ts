@@ -50,8 +50,10 @@ export const worthsLeft = ({ side, type, base, open, lines }: ForeignDebts) => {
     ), beside as (
       -- What each account has in all its currencies beside these documents. Below zero it is credit.
       select account_id, unit, sum(worth) as worth, min(lowest) as lowest, max(highest) as highest,
-        sum(counted * case when amount > 0 then greatest(0, 1 - coalesce(open, 0) / amount) else 1 end) as undocumented
-      from held left join (select account_id, currency, sum(open) as open from asked group by 1, 2) documents using (account_id, currency)
+        sum(counted * part) as undocumented, coalesce(sum(counted * part) filter (where currency <> ${base}), 0) as foreign_part,
+        coalesce(sum(worth * part) filter (where currency = ${base}), 0) as base_part
+      from held left join (select account_id, currency, sum(open) as open from asked group by 1, 2) documents using (account_id, currency),
+        lateral (select case when amount > 0 then greatest(0, 1 - coalesce(open, 0) / amount) else 1 end as part) beside
       group by 1, 2
     ), kept as (
       select asked.*, greatest(0, least(counted * part_left, undocumented + sum(counted * part_left) over (partition by account_id, unit)
@@ -59,11 +61,14 @@ export const worthsLeft = ({ side, type, base, open, lines }: ForeignDebts) => {
       from asked join beside using (account_id, unit)
     ), factors as (
       select account_id, unit, coalesce(greatest(0, worth - others) / nullif(stated, 0), 0) as factor
-      -- What no document tells of is worth as much as this currency ever was. A few cents are only left by rounding.
+      -- What no document tells of is worth what it is in the company's currency, and otherwise as much as this currency ever
+      -- was. A few cents are only left by rounding.
       from beside join (
         select account_id, unit, sum(owed) as documented, sum(kept * owed / counted) as stated from kept group by 1, 2
-      ) sums using (account_id, unit), lateral (select case when undocumented > 0.05
-        then least(greatest(worth - documented, undocumented * lowest), undocumented * highest) else 0 end as others) unexplained
+      ) sums using (account_id, unit), lateral (
+        select least(foreign_part * lowest, foreign_part * highest) as least_worth, greatest(foreign_part * lowest, foreign_part * highest) as most_worth
+      ) bounds, lateral (select case when undocumented > 0.05
+        then base_part + least(greatest(worth - documented - base_part, least_worth), most_worth) else 0 end as others) unexplained
     )
     select id, part, owed * kept / counted * factor as owed, owed * (1 - kept / counted) as settled
     from kept join factors using (account_id, unit))`

@@ -400,5 +400,14 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
     await buyer.receive(1000, 0, isNamed ? { payable: { type: modelClass.invoice, id } } : {})
     expect(await buyer.debts()).toEqual([])
   }
+  // Small sums are rounded to cents of a euro, but what he owes is in pounds.
+  const small = await newAccount('EUR')
+  await small.sell(50)
+  await small.owe(1000, 40)
+  for (let count = 0; count < 10; count++) await small.receive(0.44, 35)
+  expect(await small.debts()).toEqual([
+    [45, 995.6, false],
+    [60, 1000, true],
+  ])
   await agreeingAges(here)
 })
