@@ -228,8 +228,10 @@ const close = async (context: Context, { id, employee_id, day }: AttendanceRow, 
 
 /** The attendance that a check-out ends, and the time of its end. */
 const endOf = async (context: Context, employee: EmployeeRow) => {
-  const [{ id: employee_id }, present] = [employee, now(context)]
+  const { id: employee_id } = employee
   const chosen = await wantedTime(context, employee)
+  // Read after the chosen time, which can be this very moment.
+  const present = now(context)
   if (chosen > present) throw invalid({ attendance_at: texts.lies_ahead }, texts.lies_ahead)
   const running = await runningAt(context, employee_id, chosen)
   if (running && chosen > running.checkin_at) return { row: running, checkout_at: chosen }
