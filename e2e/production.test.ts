@@ -1,4 +1,4 @@
-import { expect, inject, test } from 'vitest'
+import { expect, inject, test, vi } from 'vitest'
 import { choose, load, openPage, ownSuite } from './browser'
 
 test('a sales order becomes a request, an order and a run; its desks are accepted into stock and reviewed', async () => {
@@ -12,8 +12,13 @@ test('a sales order becomes a request, an order and a run; its desks are accepte
       dialog,
       press: (name: string | RegExp) => dialog.last().getByRole('button', { name, exact: true }).click(),
       async act(row: string, entry: string) {
-        await page.locator('tbody tr', { hasText: row }).first().getByRole('button').last().click()
-        await page.getByRole('menuitem', { name: entry }).click()
+        const menu = page.locator('tbody tr', { hasText: row }).first().getByRole('button').last()
+        // A list that is read again closes the menu of its row.
+        const open = async () => {
+          await menu.click()
+          await page.getByRole('menuitem', { name: entry }).click({ timeout: 5000 })
+        }
+        await vi.waitFor(open, { timeout: 60_000 })
       },
     }
   }
