@@ -13,7 +13,7 @@ test('a sales order becomes a request, an order and a run; its desks are accepte
       press: (name: string | RegExp) => dialog.last().getByRole('button', { name, exact: true }).click(),
       async act(row: string, entry: string) {
         const menu = page.locator('tbody tr', { hasText: row }).first().getByRole('button').last()
-        // A list that is read again closes the menu of its row.
+        // Once, on a busy machine, the menu was not there after the click.
         const open = async () => {
           await menu.click()
           await page.getByRole('menuitem', { name: entry }).click({ timeout: 5000 })

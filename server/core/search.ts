@@ -10,7 +10,7 @@ import type { Fields, RecordOf, RecordType } from './record'
 export const anywhere = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`
 
 /**
- * A value of the database in the form of `plainLetters`. Texts without any but Latin letters are done ten times as quickly:
+ * A value of the database in the form of `plainLetters`. Texts without any but Latin letters are done much more quickly:
  * they have only one form, and the collation "C" knows no other letters.
  */
 export const plainOf = (value: SQLWrapper) =>

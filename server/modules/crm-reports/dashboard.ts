@@ -24,7 +24,7 @@ const ofOrders = {
   sales_amount: besideOverdue('sales'),
   returned_amount: besideOverdue('returned'),
   total_cost: besideOverdue('cost'),
-  profit: besideOverdue('net', 'cost'),
+  profit: besideOverdue('profit'),
   due_amount: besideOverdue('due'),
   overdue: measures.overdue,
 }

@@ -98,14 +98,9 @@ export const measures = {
   expenses: measure(spent, expense => sum(expense.amount)),
 }
 
-type OfOrders = 'sales' | 'returned' | 'net' | 'cost' | 'due'
-
 /**
- * What the period's orders amount to, for reports that also show what is overdue. Those have to read all orders anyway, so
- * these figures are taken from the same rows. `less` is subtracted: profit is the net less the cost.
+ * Sales, returns, cost or due for reports that also show what is overdue. Those have to read all orders anyway, so
+ * these figures are taken from the same rows.
  */
-export const besideOverdue = (word: OfOrders, less?: OfOrders) =>
-  measure(everSold, order => {
-    const total = (name: OfOrders) => sum(order[name], order.is_of_period)
-    return less ? sql`${total(word)} - ${total(less)}` : total(word)
-  })
+export const besideOverdue = (word: 'sales' | 'returned' | 'cost' | 'profit' | 'due') =>
+  measure(everSold, order => sum(order[word], order.is_of_period))
