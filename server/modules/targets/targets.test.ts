@@ -118,7 +118,7 @@ test('the reports set whole months against an even part of the goals', async () 
 test('a member has one target a month, and months to come count only where they are asked for', async () => {
   const { owner, karim, seller, work, aim } = await office()
   const year = new Date().getFullYear()
-  const answers = await Promise.all([aim('2024-01', '2024-03'), aim('2024-03', '2024-04')])
+  const answers = await Promise.all([aim('2024-01', '2024-03'), aim('2024-02', '2024-04')])
   expect(answers.map(({ status }) => status).sort()).toEqual([200, 422])
   expect((await aim('2024-02')).body.errors.start_date[0]).toContain('2024/02')
   const other = (await aim('2024-02', '2024-02', { representative_id: (await seller()).id })).body.data
