@@ -23,8 +23,7 @@ interface Entry {
   party: number
   currency: string
   rate: number
-  /** Its day, and when it was entered. */
-  place: string
+  day: string
 }
 interface Return extends Entry {
   /** The invoice. */
@@ -50,34 +49,33 @@ const creditsOf = (returns: Return[]) => {
 /**
  * How much of each overpaid invoice was given back, by its id. Money is given back to a customer and not for a document,
  * so it settles what was overpaid until then: first in its currency, the oldest return first, and with the rest, by its
- * worth, in others. What was given back before the goods came was something else, such as money on account. Only
- * returns make an invoice overpaid.
+ * worth, in others. What was given back on a day before the goods came was something else, such as money on account.
+ * Only returns make an invoice overpaid.
  */
 export const givenBackOn = async (context: Context, overpaid: InvoiceRow[]): Promise<Map<number, number>> => {
   if (!overpaid.length) return new Map()
   const parties = sql`any(${sql.param([...new Set(overpaid.map(({ customer_id }) => customer_id ?? 0))])}::int[])`
   const party = sql`coalesce(${invoices.customer_id}, 0)`
-  const place = (moment: SQLWrapper, entered: SQLWrapper) =>
-    sql`${localTime(context, moment)}::date || ' ' || to_char(${entered} at time zone 'utc', 'YYYY-MM-DD HH24:MI:SS.US') as place`
+  const day = (moment: SQLWrapper) => sql`${localTime(context, moment)}::date::text as day`
   const { rows } = reportScope(context, [])
   const returns = await rows(sql<Return>`
-    select sale.*, back.currency_total as amount, ${place(sql`back.invoice_date`, sql`back.created_at`)}
+    select sale.*, back.currency_total as amount, ${day(sql`back.invoice_date`)}
     from (
       select ${invoices.id}, ${party} as party, ${invoices.currency}, ${invoices.currency_rate} as rate, -${due} as credit, ${returned} - ${invoices.currency_total}
         + (select sum(amount) from ${scheduledPayments} part where part.invoice_id = ${invoices.id} and status = 'completed') as over
       from ${invoices}
       where ${isSale} and ${party} = ${parties} and ${invoices.id} in (select reference_id from ${invoices} where ${isLive} and reference_id is not null)
     ) sale join ${invoices} back on back.reference_id = sale.id and not back.is_draft and not back.is_canceled
-    where credit > 0 order by place, back.id`)
+    where credit > 0 order by day, back.id`)
   const given = await rows(sql<Refund>`
     select coalesce(targetable_id, 0) as party, ${expenses.currency}, ${expenses.currency_rate} as rate, amount,
-      ${place(expenses.paid_at, expenses.created_at)}
-    from ${givenOut(sql`coalesce(targetable_id, 0) = ${parties}`)} order by place, ${expenses.id}`)
+      ${day(expenses.paid_at)}
+    from ${givenOut(sql`coalesce(targetable_id, 0) = ${parties}`)} order by day, ${expenses.id}`)
 
   const [credits, settled] = [creditsOf(returns), new Map<number, number>()]
   for (const refund of given) {
     let left = refund.amount * refund.rate
-    const open = credits.filter(credit => credit.party === refund.party && credit.place <= refund.place)
+    const open = credits.filter(credit => credit.party === refund.party && credit.day <= refund.day)
     const isOwn = ({ currency }: Entry) => currency === refund.currency
     for (const credit of [...open.filter(isOwn), ...open.filter(one => !isOwn(one))]) {
       // In the same currency an amount is worth itself, whatever the rates of the two days.
