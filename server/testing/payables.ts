@@ -1,4 +1,4 @@
-import { sumMoney } from '@contract/money'
+import { roundMoney } from '@contract/money'
 import type { Context } from '../core/context'
 import { credit, debit, postJournal, reversed, unpostJournal, type Reference } from '../modules/books'
 import { definePayable, syncPayable, type Payable } from '../modules/payments'
@@ -19,10 +19,21 @@ definePayable(types.purchase, load, {
   access: { app: 'pms' },
 })
 
+type Values = Partial<Omit<Payable, 'returns'>> & { returns?: number[] }
+
 /** Changes a document as its app would, or deletes it if `changes` is `null`. A refused change is undone. */
-export const changeDocument = async (context: Context, document: Reference, changes: Partial<Payable> | null) => {
+export const changeDocument = async (context: Context, document: Reference, changes: Values | null) => {
   const before = new Map(documents)
-  const payable = { ...documents.get(document.id)!, ...changes }
+  const former = documents.get(document.id)!
+  const { date, rate } = { ...former, ...changes }
+  const back = changes?.returns?.map((amount, index) => ({
+    document: { type: 'Test\\Return', id: document.id * 100 + index },
+    number: '',
+    date,
+    amount,
+    worth: roundMoney(amount * rate),
+  }))
+  const payable: Payable = { ...former, ...changes, returns: back ?? former?.returns }
   const open = changes && payable.state === 'open'
   if (changes) documents.set(document.id, payable)
   else documents.delete(document.id)
@@ -33,7 +44,7 @@ export const changeDocument = async (context: Context, document: Reference, chan
   const sale = (amount: number) => [debit(account, amount), credit('sales', amount)]
   const lines = {
     [types.order]: [],
-    [types.invoice]: [...sale(total), ...returns.flatMap(amount => reversed(sale(sumMoney([amount], currency))))],
+    [types.invoice]: [...sale(total), ...returns.flatMap(({ amount }) => reversed(sale(roundMoney(amount, currency))))],
     [types.purchase]: [debit('purchases', total), credit(account, total)],
   }[document.type]
   try {
@@ -47,7 +58,7 @@ export const changeDocument = async (context: Context, document: Reference, chan
   }
 }
 
-export const newDocument = async (context: Context, kind: keyof typeof types, values: Partial<Payable>) => {
+export const newDocument = async (context: Context, kind: keyof typeof types, values: Values) => {
   const document = { type: types[kind], id: ++last }
   await changeDocument(context, document, {
     state: 'open',

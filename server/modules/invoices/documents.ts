@@ -1,7 +1,6 @@
 import { invoiceNumber, invoiceState, isReturn, noteTypeOf } from '@contract/invoices'
 import { leftOfSale, subtotalOf } from '@contract/invoice-returns'
 import { modelClass } from '@contract/models'
-import { exactSum } from '@contract/values'
 import { and, eq } from 'drizzle-orm'
 import { knownByNumber } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
@@ -90,8 +89,14 @@ definePayable(modelClass.invoice, async (context, id) => {
     is: 'invoice',
     state: open ? 'open' : invoice.is_canceled ? 'canceled' : 'draft',
     total: invoice.currency_total,
-    returns: returns.map(({ currency_total }) => currency_total),
-    worth: exactSum([invoice.total, ...returns.map(({ total }) => -total)]),
+    returns: returns.map(back => ({
+      document: invoiceReference(back.id),
+      number: invoiceNumber(back),
+      date: back.invoice_date,
+      amount: back.currency_total,
+      worth: back.total,
+    })),
+    worth: invoice.total,
     currency: invoice.currency,
     rate: invoice.currency_rate,
     worth_rate: rateOfPayments({ ...invoice, sales: invoice.total, currency_sales: invoice.currency_total }),

@@ -6,10 +6,20 @@ import { sumOf } from '@contract/values'
 import { eq } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
 import { idsOf } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
-import { collect, collectInCash, followDate, forgetCash, installmentsOf, syncPayable } from '../payments'
+import {
+  checkUnplanned,
+  collect,
+  collectInCash,
+  enteredToday,
+  followDate,
+  forgetCash,
+  installmentsOf,
+  syncPayable,
+} from '../payments'
 import { keepUnitsFree, syncInvoicedOrder } from '../sales'
 import { automaticNoteOf, concernsStock, movedFor, moveWhatIsOpen } from '../stock'
 import { stockTransactions } from '../stock/tables'
@@ -81,9 +91,14 @@ const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: 
   }
   if (!isNew) await followDate(context, document, paidAt(before), paidAt(invoice))
   if (invoice.payment_type === 'cash') {
-    if (changed) await collectInCash(context, document, payment)
+    if (!changed) return
+    await checkUnplanned(context, document)
+    // Whoever chooses cash on a later day has received it now.
+    const isLater = !isNew && !(await enteredToday(context))(before)
+    await collectInCash(context, document, isLater ? { ...payment, completed_at: now(context) } : payment)
   } else if (isNew) {
-    if (wishes.downPayment) await collect(context, [document], { ...payment, amount: wishes.downPayment })
+    if (wishes.downPayment)
+      await collect(context, [document], { ...payment, pay_at: paidAt(invoice), amount: wishes.downPayment })
   } else if (changed) {
     const rows = await installmentsOf(context, document)
     const own = rows.filter(({ entered_on }) => entered_on === modelClass.invoice)

@@ -3,7 +3,7 @@ import './accounting'
 import './billed-orders'
 import formData from './form-data'
 import invoices from './invoices'
-import { settleOlder } from './older'
+import { placeRests, settleOlder } from './older'
 import reports from './reports'
 import { sample } from './seed'
 import sending from './sending'
@@ -20,7 +20,7 @@ export { due, inBase, isSale, paid, paymentStatus, returned } from './sums'
 
 export default defineApp({
   endpoints: [...invoices, ...sending, ...formData, ...reports],
-  needs: { settled_without_money: settleOlder, lines_sold: tieOlder },
+  needs: { rests_of_returns: placeRests, settled_without_money: settleOlder, lines_sold: tieOlder },
   sample,
   fieldNames,
 })

@@ -6,13 +6,13 @@ import { asOwner } from '../../core/callers'
 import type { Message } from '../../core/carrier'
 import { drivers } from '../../core/outbox'
 import { reportScope } from '../../core/report-scope'
-import { expectSoundBooks, trialBalance } from '../../testing/books'
+import { expectSoundBooks, rowsOf, trialBalance } from '../../testing/books'
 import type { Caller } from '../../testing/company'
 import { download } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { soldLines } from '../accounting'
 import { customers } from '../customers/tables'
-import { saveExpense } from '../payments'
+import { collect, saveExpense } from '../payments'
 import { settings } from '../settings/tables'
 import { moveStock, setReceiptCosts } from '../stock'
 import { stockTransactions, warehouses } from '../stock/tables'
@@ -115,6 +115,44 @@ test('a corrected date takes along the money that was entered with the invoice, 
     await owner.get('modules/general-finances/revenues?date_range[]=2026-03-01&date_range[]=2026-03-01')
   ).body
   expect(data.map(({ amount }: { amount: number }) => amount)).toEqual([100, 400])
+})
+
+test('a return or invoice of today changes no day that is over, and leaves no trace when it is canceled', async () => {
+  const { here, owner, lotus, sell, cancel } = await shop()
+  const booked = (where = sql`date < current_date`) =>
+    asOwner(here, context =>
+      rowsOf(
+        context,
+        sql`select account_id, date::date::text as day, sum(currency_debit - currency_credit)::float as amount
+          from journal_lines where ${where} group by 1, 2 having sum(currency_debit - currency_credit) <> 0 order by 1, 2`,
+      ),
+    )
+  const pay = (type: string, id: number, values: object) =>
+    asOwner(here, context => collect(context, [{ type, id }], { completed_at: daysAgo(40), ...values }))
+  const order = async (values: object) => {
+    const work = { name: 'Work', quantity: 4, currency_price: 100 }
+    const terms = { customer_id: lotus.id, payment_type: 'installment', items: [work] }
+    return (await owner.post(`${resources}/sales-orders`, { ...terms, ...values })).body.data
+  }
+  const sale = await sell({ invoice_date: daysAgo(50) })
+  await pay(modelClass.invoice, sale.id, { amount: 300, discount: 100 })
+  await pay(modelClass.invoice, sale.id, { amount: 100, method: 'deduction_taxes' })
+  const dollars = { currency: 'USD', currency_rate: 48 }
+  const [inPounds, abroad] = [await order({}), await order(dollars)]
+  await pay(modelClass.salesOrder, inPounds.id, { amount: 200, discount: 100 })
+  await pay(modelClass.salesOrder, abroad.id, { amount: 300, currency_rate: 47 })
+
+  const all = sql`true`
+  const [past, before] = [await booked(), await booked(all)]
+  const made = [
+    await sell({ type: 'bounce_invoice', reference_id: sale.id, items: [{ ...sale.items[0], quantity: 2 }] }),
+    await sell({ sales_order_id: inPounds.id }),
+    await sell({ sales_order_id: abroad.id, ...dollars, currency_rate: 50 }),
+  ]
+  expect(await trialBalance(here)).toMatchObject({ discountGiven: 150, taxPrepaid: 50, exchange: 900 })
+  expect(await booked()).toEqual(past)
+  for (const { id } of made) expect((await cancel(id)).status).toBe(200)
+  expect(await booked(all)).toEqual(before)
 })
 
 test('a dollar invoice that is paid but for what came back leaves nothing, in no currency', async () => {
@@ -322,8 +360,8 @@ test('a credit note below the price that was paid lowers it, and the customer ke
 
 test('money that was given back for returned goods is not due again', async () => {
   const { here, lotus, palm, sell, read, cancel } = await shop()
-  const giveBack = (amount: number, { id } = lotus) =>
-    asOwner(here, context => saveExpense(context, { account: { type: modelClass.customer, id }, amount }))
+  const giveBack = (amount: number, { id } = lotus, paid_at = new Date()) =>
+    asOwner(here, context => saveExpense(context, { account: { type: modelClass.customer, id }, amount, paid_at }))
   const returned = async (terms = {}) => {
     const sale = await sell({ ...terms, payment_type: 'cash' })
     const back = await sell({ ...terms, type: 'bounce_invoice', reference_id: sale.id, items: sale.items })
@@ -349,11 +387,13 @@ test('money that was given back for returned goods is not due again', async () =
     [0, 400],
   ])
 
-  // What was given back before the goods came was something else.
-  await giveBack(600)
+  // On one day nobody asks which of the two was entered first. 100 of the 500 are left.
+  await giveBack(300)
   const third = await returned()
-  expect((await read(third.sale.id)).balance).toMatchObject({ due: -400, given_back: 0 })
+  expect((await read(third.sale.id)).balance).toMatchObject({ due: 0, given_back: 400 })
 
+  // What was given back on an earlier day was something else.
+  await giveBack(600, palm, daysAgo(1))
   const dollars = await returned({ invoiceable_id: palm.id, currency: 'USD', currency_rate: 50 })
   await giveBack(15_000, palm)
   expect((await read(dollars.sale.id)).balance).toMatchObject({ due: -100, given_back: 300 })

@@ -1,13 +1,28 @@
+import { modelClass } from '@contract/models'
 import { movesMoney, paymentMethods } from '@contract/payments'
 import { sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { reportScope } from '../../core/report-scope'
 import type { Reference } from '../books'
+import { journals } from '../books/tables'
 import { syncPayable } from '../payments'
 import { scheduledPayments } from '../payments/tables'
 import { salesOrders } from '../sales/tables'
 import { isLive } from './sums'
 import { invoiceItems, invoices } from './tables'
+
+/**
+ * What returns leave of a foreign invoice by rounding is booked with the last of them. An older version has booked it with
+ * the invoice.
+ */
+export const placeRests = ({ db }: Context) =>
+  db.execute(sql`
+    update ${journals} set kind = 'return_settlement', source_id = back.id,
+      title = jsonb_build_object('id', back.branch_id || '-' || back.display_id)
+    from ${invoices} back
+    where source_type = ${modelClass.invoice} and kind = 'scheduled_payment' and back.id = (
+      select id from ${invoices} back where back.reference_id = source_id and not is_draft and not is_canceled
+      order by invoice_date desc, id desc limit 1)`)
 
 /**
  * Brings what older versions have stored in line with today's rules: the costs of invoices have the decimals of their lines,

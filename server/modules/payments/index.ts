@@ -1,6 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import { changingTables } from '../../core/events'
 import { bookOlderMoney } from './older-money'
+import { markPlanned } from './older-plans'
 import { expenses, payments, revenues, scheduledPayments } from './tables'
 
 // What other apps use of the payments. Endpoints and screens belong to finances, sales and purchases.
@@ -12,6 +13,7 @@ export { worthsLeft } from './foreign-debts'
 export { splitOff } from './installment-rows'
 export {
   cancelInstallment,
+  checkUnplanned,
   collect,
   collectInCash,
   collectingDocument,
@@ -43,8 +45,11 @@ export { cancelRevenue, collectRevenue, deleteRevenue, saveRevenue } from './rev
 export { installmentsOf } from './settle'
 export { salesAndPayments } from './sold'
 export { keepAsPaid, syncPayable } from './sync'
-export { takesBackBy } from './taken'
+export { enteredToday, takesBackBy } from './taken'
 
 for (const table of [revenues, expenses, payments, scheduledPayments]) changingTables.add(table)
 
-export default defineApp({ endpoints: [], needs: { 'worth of foreign money': bookOlderMoney } })
+export default defineApp({
+  endpoints: [],
+  needs: { 'worth of foreign money': bookOlderMoney, 'planned payments': markPlanned },
+})

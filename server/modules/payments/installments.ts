@@ -1,13 +1,14 @@
 import { appRegistry } from '@contract/apps'
 import { modelClass } from '@contract/models'
-import { roundMoney, sumMoney } from '@contract/money'
+import { minorUnits, roundMoney, spreadMoney, sumMoney } from '@contract/money'
+import { and, count, ne, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { noonOf, now } from '../../core/dates'
 import { invalid, notFound, Refusal, unlessRefused } from '../../core/refusal'
 import { findAccount, holdBooks, unpostJournal, type Reference, type WalletIds } from '../books'
 import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
-import { dueAfter, loadPayable, moreThanDue, paidOutAs, payableOf, type Payable } from './payables'
+import { dueAfter, loadPayable, moreThanDue, namesPayable, paidOutAs, payableOf, type Payable } from './payables'
 import { placeOn, removeInstallment, splitOff } from './installment-rows'
 import { changeRow, insertRow, named, refused, rowOf } from './rows'
 import {
@@ -123,9 +124,21 @@ const revenueFor = async (
   return (await writeAutomaticRevenue(context, document, payable, revenue, own)).id
 }
 
+/** Whoever divides 1,000 by three leaves a cent for which nobody would ask. The installment that is planned last has it. */
+const withLastCents = async ({ db }: Context, document: Reference, payable: Payable, amount: number, id = 0) => {
+  const { amount: asked, unearned } = scheduledPayments
+  const [others] = await db
+    .select({ count: count(), amount: sql`coalesce(sum(${asked} - ${unearned}), 0)`.mapWith(Number) })
+    .from(scheduledPayments)
+    .where(and(namesPayable(scheduledPayments, document), ne(scheduledPayments.id, id)))
+  const rest = dueAfter(payable, [others, { amount }])
+  const isRounding = rest > 0 && minorUnits(rest, payable.currency) <= others.count
+  return isRounding ? roundMoney(amount + rest, payable.currency) : amount
+}
+
 /**
  * Plans or completes an installment of a document. With an `id`, changes that one. `isPart` is for parts of a larger payment,
- * which was checked as a whole.
+ * which was checked as a whole. If that names no day for them, nobody had planned them.
  */
 export const saveInstallment = async (
   context: Context,
@@ -154,9 +167,12 @@ export const saveInstallment = async (
     method,
     notes,
     cash_receipt_id,
-    amount,
+    amount: status === 'pending' ? await withLastCents(context, document, payable, amount, before?.id) : amount,
     discount,
-    pay_at: before && given.pay_at === before.pay_at ? before.pay_at : await noonOf(context, given.pay_at ?? undefined),
+    pay_at:
+      before && given.pay_at === before.pay_at
+        ? before.pay_at
+        : await noonOf(context, given.pay_at ?? given.completed_at ?? undefined),
   }
 
   // What only a payment had asked for is due as before it came, unless another day is named.
@@ -167,7 +183,7 @@ export const saveInstallment = async (
     ...plan,
     ...reopened,
     entered_on: before?.entered_on ?? document.type,
-    is_unplanned: status === 'completed' && (before?.is_unplanned ?? true),
+    is_unplanned: status === 'completed' && (before?.is_unplanned ?? (isPart && !values.pay_at)),
   }
   if (status === 'completed') {
     const paid = before && isCompleted(before) ? before : undefined
@@ -253,23 +269,31 @@ export const collect = async (
     dues.map(({ due }) => due),
     currency,
   )
-  let [left, discount] = [values.amount ?? allDue, values.discount ?? 0].map(amount => roundMoney(amount, currency))
-  if (left > allDue || !allDue) throw moreThanDue(allDue, currency)
-  if (!(left > 0)) throw invalid({ amount: 'above_zero' })
-  if (discount > left) throw refused('discount', texts.discount_above_amount)
+  const [amount, granted] = [values.amount ?? allDue, values.discount ?? 0].map(sum => roundMoney(sum, currency))
+  if (amount > allDue || !allDue) throw moreThanDue(allDue, currency)
+  if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
+  if (granted > amount) throw refused('discount', texts.discount_above_amount)
 
   for (const { document, payable } of dues)
-    await checkForgiven(context, [document, payable], { ...values, amount: left, discount })
+    await checkForgiven(context, [document, payable], { ...values, amount, discount: granted })
 
+  let left = amount
+  const amounts = dues.map(({ due }) => {
+    const part = Math.min(left, due)
+    left = roundMoney(left - part, currency)
+    return part
+  })
+  const discounts = spreadMoney(granted, amounts, currency)
   const completed: InstallmentRow[] = []
-  for (const { document, due } of dues) {
+  for (const [index, { document }] of dues.entries()) {
     const pending = (await installmentsOf(context, document)).filter(row => !isCompleted(row))
-    for (let open = Math.min(left, due); open > 0;) {
+    let discount = discounts[index]
+    for (let open = amounts[index]; open > 0;) {
       const planned = pending.shift()
       const {
         id,
         amount = open,
-        pay_at = values.pay_at ?? values.completed_at ?? undefined,
+        pay_at = values.pay_at,
       } = planned ? await splitOff(context, planned, open, Math.min(discount, open)) : ({} as Partial<InstallmentRow>)
       const granted = Math.min(discount, amount)
       completed.push(
@@ -280,12 +304,17 @@ export const collect = async (
           { isPart: true },
         ),
       )
-      ;[open, left, discount] = [open - amount, left - amount, discount - granted].map(rest =>
-        roundMoney(rest, currency),
-      )
+      open = roundMoney(open - amount, currency)
+      discount = roundMoney(discount - granted, currency)
     }
   }
   return completed
+}
+
+/** A sale with installments that wait for money is not paid at once, and whoever has chosen that by mistake keeps his plan. */
+export const checkUnplanned = async (context: Context, document: Reference) => {
+  const waits = (row: InstallmentRow) => !isCompleted(row) && !row.is_automatic
+  if ((await installmentsOf(context, document)).some(waits)) throw refused('payment_type', texts.has_plan)
 }
 
 /**
@@ -306,5 +335,5 @@ export const collectInCash = async (
   const status = (await awaitsInvoice(context, payable)) ? 'pending' : 'completed'
   const dated = { pay_at: payable.date, completed_at: payable.date, ...named(values) }
   const installment = await saveInstallment(context, document, { ...dated, amount, status })
-  return changeRow(context, scheduledPayments, installment, { is_automatic: true, is_unplanned: false })
+  return changeRow(context, scheduledPayments, installment, { is_automatic: true })
 }

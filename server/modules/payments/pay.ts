@@ -97,7 +97,7 @@ export const pay = async (
     await kind.checkPayer?.(context, document.id)
     const { currency, branch_id } = payable
     const others = (await paymentsOf(context, document)).filter(({ id }) => id !== before?.id)
-    const due = payables.dueAfter(isAdvance ? { ...payable, returns: [] } : payable, others)
+    const due = payables.dueAfter(isAdvance ? { ...payable, covered: 0 } : payable, others)
     if (due <= 0) throw payables.moreThanDue(due, currency)
     const amount = values.amount ?? before?.amount ?? due
     next = {

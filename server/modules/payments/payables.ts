@@ -15,6 +15,17 @@ import { texts } from './texts'
 /** Each document is settled and booked separately, and nobody else can book meanwhile. */
 export const mostPaidAtOnce = 200
 
+/** A return or credit note that reduces what a customer has to pay for a document. */
+interface Returned {
+  document: Reference
+  /** The number by which people know it. */
+  number: string
+  date: Date
+  amount: number
+  /** In the company's currency. */
+  worth: number
+}
+
 /** What the payments need to know about a document. */
 export interface Payable {
   /**
@@ -24,9 +35,10 @@ export interface Payable {
   state: 'open' | 'draft' | 'canceled'
   /** In its own currency. */
   total: number
-  /** The totals of returns and credit notes that reduce the due amount. */
-  returns?: number[]
-  /** The total after returns in the company's currency, if it is stored. */
+  returns?: Returned[]
+  /** What is settled otherwise, and not paid again. */
+  covered?: number
+  /** The total in the company's currency, if it is stored. */
   worth?: number
   currency: string
   rate: number
@@ -107,9 +119,12 @@ export const amountOf = (rows: { amount: number }[], currency: string) =>
  * What is left to pay after these payments. Below zero, the customer or supplier has paid too much. Without `unearned`,
  * all that settled the document counts, also what nobody gives back.
  */
-export const dueAfter = ({ total, returns = [], currency }: Payable, paid: { amount: number; unearned?: number }[]) =>
+export const dueAfter = (
+  { total, returns = [], covered = 0, currency }: Payable,
+  paid: { amount: number; unearned?: number }[],
+) =>
   sumMoney(
-    [total, -sumMoney(returns, currency), ...paid.flatMap(({ amount, unearned = 0 }) => [-amount, unearned])],
+    [total, -covered, -amountOf(returns, currency), ...paid.flatMap(({ amount, unearned = 0 }) => [-amount, unearned])],
     currency,
   )
 

@@ -64,6 +64,19 @@ test('a part payment leaves the discount of the plan on what is still owed', asy
   expect(await balances()).toEqual({ sales: -1000, [cash]: 980, discountGiven: 20 })
 })
 
+test('a planned down payment that was entered as paid is due again on its own day when its check bounces', async () => {
+  const { run, plan } = await books()
+  const invoice = await run(newDocument, 'invoice', {})
+  const check = { ...completed, method: 'check' } as const
+  const { revenue_id } = await run(saveInstallment, invoice, { ...check, amount: 333.33, pay_at: day(2) })
+  for (const date of [5, 9]) await run(saveInstallment, invoice, { amount: 333.33, pay_at: day(date) })
+  await run(cancelRevenue, revenue_id!)
+  // The last one asks for the cent that three equal parts leave.
+  expect(await plan(invoice)).toEqual(['333.33 pending', '333.33 pending', '333.34 pending'])
+  const [first] = await run(payments.installmentsOf, invoice)
+  expect(first.pay_at.toISOString().slice(0, 10)).toBe('2026-03-02')
+})
+
 test('a check completes the oldest installments once received, and reopens them when it bounces', async () => {
   const { run, plan, balances } = await books()
   const invoice = await run(newDocument, 'invoice', {})
@@ -190,15 +203,16 @@ test('where invoices are the base of collection, not even a cash order is paid b
   expect(await plan(invoice)).toEqual(['1000 completed'])
 })
 
-test('one amount is spread over documents, the oldest first', async () => {
+test('one amount is spread over documents, the oldest first, and its discount by what each gets', async () => {
   const { run, plan } = await books()
   const [later, earlier] = [
     await run(newDocument, 'invoice', { date: day(9) }),
     await run(newDocument, 'invoice', { date: day(3) }),
   ]
   await expect(run(collect, [later, earlier, later], { amount: 2001 })).rejects.toMatchObject({ status: 422 })
-  await run(collect, [later, earlier], { amount: 1250 })
+  const paid = await run(collect, [later, earlier], { amount: 1250, discount: 125 })
   expect([await plan(earlier), await plan(later)]).toEqual([['1000 completed'], ['250 completed']])
+  expect(paid.map(({ discount }) => discount)).toEqual([100, 25])
 })
 
 test('what is overdue is what is planned for the past, and of an older document what no installment asks for', async () => {

@@ -4,7 +4,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { notFound } from '../../core/refusal'
-import { credit, debit, findAccount, postJournal, restTo, type Reference } from '../books'
+import { credit, debit, postJournal, restTo, type Reference } from '../books'
 import { baseCurrency, rateOn } from '../common/exchange-rates'
 import { cancelFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
 import { amountOf, dueAfter, findPayable, namesPayable, payableOf, worthsAt, type Payable } from './payables'
@@ -123,93 +123,117 @@ const receivedFor = async (context: Context, completed: InstallmentRow[], base: 
   return received
 }
 
-/** The account for what an installment settles without money, as withheld tax. */
-const accountWithoutMoney = ({ method }: InstallmentRow) => incoming.withoutMoney[method]
+/** What settles a document without money is booked on these accounts. */
+const grantAccounts = ['discountGiven', 'taxPrepaid'] as const
+
+const grantsOf = ({ method, amount, discount, currency }: InstallmentRow) => {
+  const withoutMoney = incoming.withoutMoney[method]
+  const rest = roundMoney(amount - discount, currency)
+  return grantAccounts.map(role => (role === 'discountGiven' ? discount : 0) + (role === withoutMoney ? rest : 0))
+}
 
 /**
  * Whoever brings goods back gets the money back that he has paid for them. Of what settled his debt without money, the
  * same part falls away.
  */
-const withUnearned = async (context: Context, payable: Payable, completed: InstallmentRow[]) => {
+const unearnedOf = (grants: number[], paid: number, owed: number, currency: string) => {
+  const part = paid > owed ? Math.min(1, (paid - owed) / paid) : 0
+  return spreadMoney(sumMoney(grants, currency) * part, grants, currency)
+}
+
+const markUnearned = async (context: Context, payable: Payable, completed: InstallmentRow[]) => {
   const { currency } = payable
-  const paid = amountOf(completed, currency)
-  const over = -dueAfter(
-    payable,
-    completed.map(({ amount }) => ({ amount })),
-  )
-  const grants = completed.map(row => (accountWithoutMoney(row) ? row.amount : row.discount))
-  const part = over > 0 ? Math.min(1, over / paid) : 0
-  const unearned = spreadMoney(sumMoney(grants, currency) * part, grants, currency)
-  const rows = []
+  const grants = completed.map(row => sumMoney(grantsOf(row), currency))
+  const unearned = unearnedOf(grants, amountOf(completed, currency), dueAfter(payable, []), currency)
   for (const [index, row] of completed.entries())
-    rows.push(await changeRow(context, scheduledPayments, row, { unearned: unearned[index] }))
-  return rows
+    await changeRow(context, scheduledPayments, row, { unearned: unearned[index] })
+}
+
+/** The payments and returns of a document, in the order of their days. An advance counts from the document's day on. */
+const stepsOf = async (
+  context: Context,
+  { date, returns = [] }: Payable,
+  completed: InstallmentRow[],
+  base: string,
+) => {
+  const received = await receivedFor(context, completed, base)
+  const payments = completed.map(row => ({
+    source: { type: modelClass.scheduledPayment, id: row.id },
+    kind: 'scheduled_payment' as const,
+    number: row.id,
+    date: row.completed_at!,
+    paid: row.amount,
+    grants: grantsOf(row),
+    received: incoming.withoutMoney[row.method] ? 0 : (received.get(row.id) ?? 0),
+    returned: 0,
+    worth: 0,
+  }))
+  const others = returns.map(({ document, amount, ...back }) => ({
+    ...back,
+    source: document,
+    kind: 'return_settlement' as const,
+    paid: 0,
+    grants: grantAccounts.map(() => 0),
+    received: 0,
+    returned: amount,
+  }))
+  return [...payments, ...others]
+    .map(step => ({ ...step, date: step.date > date ? step.date : date }))
+    .sort((a, b) => a.date.getTime() - b.date.getTime())
 }
 
 /**
- * The revenue already books an installment's money. This books the rest: what settles it without money, and the difference
- * between the exchange rate of the document and that of the day. So nothing remains of a document that is settled.
+ * The revenue already books an installment's money. This books the rest: what settles the document without money, and the
+ * difference between its exchange rate and that of the day, so that nothing remains of a document that is settled. Each
+ * payment and each return has a journal of its own day for what it changes in that.
  */
 const postInstallments = async (context: Context, document: Reference, known: Known) => {
   const payable = await known(document)
   if (!payable) return
-  const { currency, rate, branch_id, total, returns = [] } = payable
+  const { currency, rate, branch_id, account, total } = payable
   const base = await baseCurrency(context)
-  const owed = [total, ...returns.map(amount => -roundMoney(amount, currency))]
-  const worth =
-    payable.worth ??
-    sumMoney(
-      owed.map(amount => amount * rate),
-      base,
-    )
-  const rows = await context.db
+  const completed = await context.db
     .select()
     .from(scheduledPayments)
     .where(and(namesPayable(scheduledPayments, document), eq(scheduledPayments.status, 'completed')))
     .orderBy(scheduledPayments.id)
-  const completed = await withUnearned(context, payable, rows)
-  const received = await receivedFor(context, completed, base)
-  const booked = completed.map(row => {
-    const [account, money] = [accountWithoutMoney(row), moneyOf(row)]
-    // An order is no debt yet, so what settles it without money is booked with its invoice.
-    if (payable.is === 'order') return { account, discount: 0, granted: 0, settled: account ? 0 : money }
-    const discount = Math.max(0, roundMoney(row.discount - row.unearned, currency))
-    const settled = roundMoney(row.amount - row.unearned, currency)
-    return { account, discount, granted: account ? roundMoney(settled - discount, currency) : 0, settled }
-  })
-  const settled = booked.map(row => row.settled)
-  const reliefs = worthsAt(settled, rate, base)
-  const isSettled = payable.state === 'open' && sumMoney([...owed, ...settled.map(amount => -amount)], currency) === 0
-  const left = isSettled ? sumMoney([worth, ...reliefs.map(relief => -relief)], base) : 0
-  if (completed.length) reliefs[completed.length - 1] += left
+  await markUnearned(context, payable, completed)
 
-  const party = completed.length || left ? (await findAccount(context, payable.account)).id : 0
-  const difference = (worth: number) => [credit(party, 0, { base: roundMoney(worth, base) }), restTo('exchange')]
-  for (const [index, { id, completed_at }] of completed.entries()) {
-    const { account, discount, granted } = booked[index]
-    const withoutMoney = roundMoney(discount + granted, currency)
-    const inMoney = account ? 0 : (received.get(id) ?? 0)
-    await postJournal(context, { type: modelClass.scheduledPayment, id }, 'scheduled_payment', {
-      date: completed_at!,
+  let [paid, received, owed, worth] = [0, 0, total, payable.worth ?? roundMoney(total * rate, base)]
+  let grants = grantAccounts.map(() => 0)
+  let booked = { grants, relief: 0 }
+  for (const { source, kind, number, date, ...step } of await stepsOf(context, payable, completed, base)) {
+    paid = roundMoney(paid + step.paid, currency)
+    owed = roundMoney(owed - step.returned, currency)
+    grants = grants.map((amount, index) => amount + step.grants[index])
+    received += step.received
+    worth -= step.worth
+    const unearned = unearnedOf(grants, paid, owed, currency)
+    const settled = roundMoney(paid - sumMoney(unearned, currency), currency)
+    const next = {
+      grants: grants.map((amount, index) => amount - unearned[index]),
+      relief: (settled === owed ? worth : roundMoney(settled * rate, base)) - received,
+    }
+    const added = next.grants.map((amount, index) => roundMoney(amount - booked.grants[index], currency))
+    const withoutMoney = sumMoney(added, currency)
+    const difference = next.relief - booked.relief - roundMoney(withoutMoney * rate, base)
+    // An order is no debt yet, so all of this is booked with its invoice.
+    const lines = [
+      ...grantAccounts.map((role, index) => debit(role, added[index])),
+      credit(account, withoutMoney),
+      credit(account, 0, { base: roundMoney(difference, base) }),
+      restTo('exchange'),
+    ]
+    await postJournal(context, source, kind, {
+      date,
       branch_id,
       currency,
       rate,
-      lines: [
-        debit('discountGiven', discount),
-        ...(account ? [debit(account, granted)] : []),
-        credit(party, withoutMoney),
-        ...difference(reliefs[index] - inMoney - roundMoney(withoutMoney * rate, base)),
-      ],
+      number,
+      lines: payable.is === 'order' ? [] : lines,
     })
+    booked = next
   }
-  // A document can also be settled by returns alone.
-  await postJournal(context, document, 'scheduled_payment', {
-    date: payable.date,
-    branch_id,
-    currency,
-    rate,
-    lines: difference(completed.length ? 0 : left),
-  })
 }
 
 /**

@@ -9,7 +9,7 @@ import { amountOf, belowPaid, dueAfter, findPayable, loadPayable, paidOutAs, pay
 import { changeRow } from './rows'
 import { followsTotal, installmentsOf, isCompleted, isFirm, settle } from './settle'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
-import { changeInstallment } from './taken'
+import { changeInstallment, enteredToday } from './taken'
 import { texts } from './texts'
 
 const isTakenOver = (row: InstallmentRow) => row.entered_on !== row.payable_type && row.order_id !== null
@@ -60,7 +60,7 @@ const release = async (context: Context, document: Reference, payable?: Payable)
     if (payable?.state === 'draft' && !isCompleted(row))
       await changeRow(context, scheduledPayments, row, placeOn(document, payable))
     else await removeInstallment(context, row)
-  await unpostJournal(context, document, 'scheduled_payment')
+  await unpostJournal(context, document, 'return_settlement')
   await settle(
     context,
     [],
@@ -84,15 +84,18 @@ const checkFirm = async (context: Context, payable: Payable, firm: InstallmentRo
 }
 
 /**
- * Adjusts the installment of a cash sale to everything that is not paid otherwise. An installment that came from the
- * order can become smaller, but never larger.
+ * Adjusts the installment of a cash sale to everything that is not paid otherwise. It can always become smaller, but larger
+ * only on the day on which it was entered, and never if it came from the order: what is charged later, nobody has paid yet.
  */
 const followTotal = async (context: Context, payable: Payable, rows: InstallmentRow[]) => {
   const following = rows.filter(followsTotal)
+  if (!following.length) return
   const firm = rows.filter(isFirm).map(({ amount }) => ({ amount }))
+  const isOfToday = await enteredToday(context)
+  const grows = (row: InstallmentRow) => !isTakenOver(row) && (!isCompleted(row) || isOfToday(row))
   let room = dueAfter({ ...payable, returns: [] }, firm)
-  for (const row of [...following.filter(isTakenOver), ...following.filter(row => !isTakenOver(row))]) {
-    const amount = isTakenOver(row) ? Math.min(row.amount, room) : room
+  for (const row of [...following.filter(row => !grows(row)), ...following.filter(grows)]) {
+    const amount = grows(row) ? room : Math.min(row.amount, room)
     room = roundMoney(room - amount, payable.currency)
     if (amount <= 0) await removeInstallment(context, row)
     else await changeInstallment(context, row, { amount, discount: Math.min(row.discount, amount) })

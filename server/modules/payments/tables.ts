@@ -99,7 +99,7 @@ export const payments = table(
 )
 
 /** Those whose cash is not taken anew when they are saved again. */
-const documentsWithPlans = [modelClass.invoice, modelClass.salesOrder]
+export const documentsWithPlans = [modelClass.invoice, modelClass.salesOrder]
 
 /** Installments: what a customer has to pay for a document, or has already paid. */
 export const scheduledPayments = table(

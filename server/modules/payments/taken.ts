@@ -46,12 +46,17 @@ const enteredAt = async ({ db }: Context, { type, id }: Reference) => {
   return row.at as Date
 }
 
-/** For the one who has entered money: whether it is still the day on which he did. */
-const enteredToday = async (context: Context) => {
+/** Whether it is still the day on which a record was entered. */
+export const enteredToday = async (context: Context) => {
   const timeZone = await companyTimeZone()(context)
   const dayOf = (moment: Date) => onClock(moment, timeZone).day
-  return ({ member_id, created_at }: Pick<RevenueRow, 'member_id' | 'created_at'>) =>
-    member_id === context.member?.id && dayOf(created_at) === dayOf(now(context))
+  return ({ created_at }: Pick<RevenueRow, 'created_at'>) => dayOf(created_at) === dayOf(now(context))
+}
+
+/** Whether the caller has entered this money, and it is still the day on which he did. */
+const enteredByCaller = async (context: Context) => {
+  const isOfToday = await enteredToday(context)
+  return (row: Pick<RevenueRow, 'member_id' | 'created_at'>) => row.member_id === context.member?.id && isOfToday(row)
 }
 
 /** Which of these installments the caller may neither lower nor take back. */
@@ -63,7 +68,7 @@ export const areKept = async (context: Context, rows: InstallmentRow[]) => {
   const entered = paid.length
     ? await context.db.select({ id, member_id, created_at }).from(revenues).where(among(id, ids))
     : []
-  const isHisOfToday = await enteredToday(context)
+  const isHisOfToday = await enteredByCaller(context)
   const kept = new Set<InstallmentRow>()
   for (const row of paid) {
     const own = ownRules.get(row.payable_type)
@@ -90,7 +95,7 @@ export const areReceiptsKept = async (context: Context, rows: RevenueRow[]) => {
     .from(scheduledPayments)
     .where(among(scheduledPayments.revenue_id, idsOf(rows)))
   const kept = await areKept(context, paid)
-  const isHisOfToday = await enteredToday(context)
+  const isHisOfToday = await enteredByCaller(context)
   return rows.map(row => {
     if (row.canceled_at || !receivedBy(row)) return false
     const tied = paid.flatMap(({ revenue_id }, index) => (revenue_id === row.id ? [kept[index]] : []))

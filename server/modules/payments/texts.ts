@@ -30,6 +30,10 @@ export const texts = defineTexts({
     'This money was taken on an earlier day or by somebody else, or is confirmed. Only those who may confirm collections can lower it or take it back',
     'هذا المبلغ محصّل في يوم سابق أو بواسطة شخص آخر، أو تم تأكيده. لا يمكن تخفيضه أو التراجع عنه إلا لمن لديه صلاحية تأكيد التحصيلات',
   ],
+  has_plan: [
+    'There are installments that are not paid yet. Before all of it is booked as cash, please collect or delete them',
+    'توجد أقساط لم تُدفع بعد. قبل تسجيل المبلغ كله نقدًا، يرجى تحصيلها أو حذفها',
+  ],
   only_forgiven: [
     'This document is of an earlier day and nothing is paid here. Only those who may confirm collections can settle it by discount or withheld tax alone',
     'هذا المستند من يوم سابق ولا يوجد هنا أي مبلغ مدفوع. لا يمكن تسويته بالخصم أو الضريبة المخصومة وحدها إلا لمن لديه صلاحية تأكيد التحصيلات',

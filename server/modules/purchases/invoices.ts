@@ -33,8 +33,8 @@ definePayable(
     if (!invoice) return
     const { total, currency, currency_rate: rate, branch_id, start_date: date } = invoice
     // What went back to the supplier, or was paid to him without naming an invoice, is not paid again.
-    const returns = await coveredAmounts(context, invoiceKind, [invoice])
-    return { state: stateOf(invoice), total, returns, currency, rate, branch_id, date, account: supplierOf(invoice) }
+    const [covered] = await coveredAmounts(context, invoiceKind, [invoice])
+    return { state: stateOf(invoice), total, covered, currency, rate, branch_id, date, account: supplierOf(invoice) }
   },
   {
     key: 'pms_invoices',

@@ -1,6 +1,15 @@
 import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
 import { asDate } from '../../core/query'
-import { collectInCash, forgetCash, installmentsOf, saveInstallment, syncPayable } from '../payments'
+import {
+  checkUnplanned,
+  collectInCash,
+  enteredToday,
+  forgetCash,
+  installmentsOf,
+  saveInstallment,
+  syncPayable,
+} from '../payments'
 import { invoiceOf, orderReference } from './documents'
 import { checkMayConfirm, completingRecord } from './installments'
 import type { OrderRow } from './tables'
@@ -24,10 +33,13 @@ export const followPaymentType = async (
   }
   // Only once: whoever deletes the payment later says that the customer has not paid.
   const isNew = before?.payment_type !== 'cash' || !before.currency_sales
-  const payment =
-    isNew && !order.invoice_id
-      ? await collectInCash(context, document, await completingRecord(context, body))
-      : planned[0]
+  const isCollected = isNew && !order.invoice_id
+  if (isCollected) await checkUnplanned(context, document)
+  // Whoever chooses cash on a later day has received it now.
+  const completed_at = before && !(await enteredToday(context))(before) ? now(context) : undefined
+  const payment = isCollected
+    ? await collectInCash(context, document, { ...(await completingRecord(context, body)), completed_at })
+    : planned[0]
 
   if (body.cash_payment_confirmation === undefined || payment?.status !== 'completed') return
   const confirmed_at = asDate(body.cash_payment_confirmation) ?? null

@@ -11,7 +11,7 @@ import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
 import { defineLinkable } from '../items'
-import { revenues } from '../payments/tables'
+import { revenues, scheduledPayments } from '../payments/tables'
 import { renewSubscriptions } from './subscriptions'
 import { salesOrderItems, salesOrders } from './tables'
 
@@ -79,6 +79,39 @@ test('the server works out an order itself, and a cash order is paid as long as 
   await owner.put(path, { cash_payment_confirmation: null })
   expect((await owner.delete(path)).status).toBe(200)
   expect(Object.values(await trialBalance(here)).sort()).toEqual([-200, 200])
+})
+
+test('what is added to a cash order on a later day is due, and cash that is chosen then was received then', async () => {
+  const { owner, line, sell, ...here } = await shop()
+  const [cash, owing] = [(await sell()).body.data, (await sell({ payment_type: 'installment' })).body.data]
+  const put = async (id: number, values: object) => (await owner.put(`${orders}/${id}`, values)).body.data
+  const raise = () => put(cash.id, { items: [line({ quantity: 3 })] })
+  expect((await raise()).collection).toBe(300)
+  await put(cash.id, { items: [line({ quantity: 1 })] })
+  await asOwner(here, async ({ db }) => {
+    for (const table of [salesOrders, scheduledPayments, revenues])
+      await db.update(table).set({ created_at: sql`created_at - interval '30 days'` })
+  })
+  expect(await raise()).toMatchObject({ sales: 300, collection: 100 })
+  const [{ completed_at }] = (await put(owing.id, { payment_type: 'cash' })).scheduled_payments
+  expect(Date.parse(completed_at)).toBeGreaterThan(Date.now() - 86_400_000)
+})
+
+test('a plan stays when somebody chooses cash by mistake', async () => {
+  const { owner, planned } = await shop()
+  const { order, plan } = await planned([
+    { amount: 100, pay_at: past },
+    { amount: 100, pay_at: future },
+  ])
+  const inCash = await owner.put(`${orders}/${order.id}`, { payment_type: 'cash' })
+  expect(inCash.body.errors).toHaveProperty('payment_type')
+  const invoice = { sales_order_id: order.id, invoiceable_id: order.customer_id, is_draft: false, items: order.items }
+  const path = 'modules/invoices/invoices'
+  expect((await owner.post(path, { ...invoice, payment_type: 'cash' })).body.errors).toHaveProperty('payment_type')
+  const { id } = await owner.create(path, invoice)
+  expect((await owner.post(`${path}/${id}`, { payment_type: 'cash' })).body.errors).toHaveProperty('payment_type')
+  for (const part of plan) await owner.put(`${installments}/${part.id}`, { status: 'completed' })
+  expect((await owner.post(`${path}/${id}`, { payment_type: 'cash' })).body.data.status).toBe('paid')
 })
 
 test('a payment that was deleted, since the customer never came, does not come back with the next change', async () => {
@@ -329,9 +362,12 @@ test('what is owed since an earlier day is not forgiven without any money, but f
     (await cashier.delete(`modules/general-finances/revenues/${received}`)).status,
   ]).toEqual([403, 403, 200, 200])
 
-  // Beside money a discount is everybody's, also if it is all that one of several documents gets.
-  const money = (await pay(karim, [other, fresh], { amount: 300, discount: 200 }, '/multi')).body.data[0]
-  expect(money).toMatchObject({ amount: 200, discount: 200 })
+  // Beside money a discount is everybody's. Each document gets its part of it.
+  const money = (await pay(karim, [other, fresh], { amount: 300, discount: 150 }, '/multi')).body.data
+  expect(money).toMatchObject([
+    { amount: 200, discount: 100 },
+    { amount: 100, discount: 50 },
+  ])
   expect((await pay(karim, fresh, { amount: 90, discount: 90 })).status).toBe(200)
   const taken = (await pay(karim, old, { amount: 20 })).body.data
   expect((await karim.put(`${installments}/${taken.id}`, { discount: 20 })).status).toBe(403)

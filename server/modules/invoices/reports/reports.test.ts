@@ -9,7 +9,7 @@ import { download } from '../../../testing/spreadsheets'
 import { businessYear } from '../../../testing/year'
 import { credit, debit, postJournal, type AccountRef } from '../../books'
 import { customers } from '../../customers/tables'
-import { cancelRevenue, saveExpense, saveInstallment, saveRevenue } from '../../payments'
+import { cancelRevenue, collect, saveExpense, saveRevenue } from '../../payments'
 import { members } from '../../team/tables'
 import reports from '.'
 
@@ -321,8 +321,8 @@ test('a debt keeps its age, whatever was promised, bounced, given back or charge
   await asOwner(here, context => cancelRevenue(context, check.id))
   expect(await buyer.debts()).toEqual([[120, 1000, true]])
   // It can be taken back until the second after this one, however busy the machine is.
-  const entered = { amount: 70, status: 'completed', completed_at: new Date(Date.now() + 60_000) } as const
-  const { id, pay_at } = await asOwner(here, context => saveInstallment(context, payable, entered))
+  const paid = { amount: 70, completed_at: new Date(Date.now() + 60_000) }
+  const [{ id, pay_at }] = await asOwner(here, context => collect(context, [payable], paid))
   const undone = await owner.put(`modules/common/sales/scheduled-payments/${id}`, { status: 'pending', pay_at })
   expect(undone.status).toBe(200)
   expect(await buyer.debts()).toEqual([[120, 1000, true]])
