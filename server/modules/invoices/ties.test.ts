@@ -149,6 +149,43 @@ test('goods come back once, whichever paper brings them', async () => {
   expect(await inStock()).toBe(9)
 })
 
+test('the customer returns what he has, whatever came back before the invoice, and gets another piece for a broken one', async () => {
+  const { owner, customer, chair, sell, made, note, chairs, inStock, change, delivered } = await shop()
+  const items = [{ itemizable_type: modelClass.item, itemizable_id: chair.id, quantity: 10, currency_price: 100 }]
+  const order = (await owner.post(orders, { customer_id: customer.id, items })).body.data
+  const giveBack = async (sale: { id: number }, quantity: number) => {
+    const back = await sell({ type: 'bounce_invoice', reference_id: sale.id, items: [chairs(quantity)] })
+    return note('refund_note', quantity, { reference_type: modelClass.invoice, reference_id: back.id })
+  }
+
+  const left = await made(note('delivery_note', 10, { sales_order_id: order.id }))
+  await made(note('refund_note', 4, { related_id: left.id }))
+  const sale = await sell({ sales_order_id: order.id, items: [chairs(6)] })
+  await made(giveBack(sale, 2))
+  expect(await inStock()).toBe(16)
+  expect((await note('delivery_note', 1, { sales_order_id: order.id })).status).toBe(422)
+
+  const other = await sell({ items: [chairs(5)] })
+  const ofSale = { reference_type: modelClass.invoice, reference_id: other.id }
+  const first = await made(note('delivery_note', 5, ofSale))
+  await made(note('refund_note', 1, { related_id: first.id }))
+  expect((await note('delivery_note', 2, ofSale)).status).toBe(422)
+  await made(note('delivery_note', 1, ofSale))
+  expect((await note('delivery_note', 1, ofSale)).status).toBe(422)
+  await made(giveBack(other, 2))
+  expect(await inStock()).toBe(13)
+
+  // An invoice whose note follows it by itself is corrected after some have come back.
+  const corrected = await sell({ ...delivered, items: [chairs(10)] })
+  const { data } = (await owner.get(`${notes}?type=delivery_note&all_warehouses=1`)).body
+  const related_id = data.find(({ automatic }: { automatic: boolean }) => automatic).id
+  await made(note('refund_note', 4, { related_id }))
+  expect((await change(corrected.id, { items: [chairs(6)] })).status).toBe(200)
+  expect(await inStock()).toBe(7)
+  await sell({ ...delivered, type: 'bounce_invoice', reference_id: corrected.id, items: [chairs(2)] })
+  expect(await inStock()).toBe(9)
+})
+
 test('a return that is dated before its delivery brings the goods back on the day on which they left', async () => {
   const { sell, delivered, owner, chairs, inStock, made, note } = await shop()
   const sale = await sell({ items: [chairs(10)] })

@@ -28,8 +28,8 @@ interface Moving {
 
 /**
  * How much a note of a document can move of each item, in thousandths: no more than the document contains and other notes
- * have left. Goods go once and come back once, whichever paper says so. But what the note itself has moved already may
- * stay while somebody has it, or has given it back.
+ * have left. Goods go once and come back once, whichever paper says so, and who has given a broken piece back gets another
+ * one. But what the note itself has moved already may stay while somebody has it, or has given it back.
  */
 export const mostOf = async (context: Context, document: Reference, source: StockSource, { id = 0, gone }: Moving) => {
   const moved = await movedFor(context, [document, ...(source.along ?? [])], ne(stockTransactions.id, id))
@@ -37,16 +37,22 @@ export const mostOf = async (context: Context, document: Reference, source: Stoc
   const sale = sold ? await loadSource(context, sold) : source
   const knowsReturns = sold ? sale?.returned : source.moves === 'delivery_note'
   const unmoved = sale && knowsReturns ? await notBackYet(context, sold ?? document, sale, id) : undefined
+  const delivered =
+    sold && unmoved
+      ? await movedFor(context, [sold, ...(sale!.along ?? [])], eq(stockTransactions.type, 'delivery_note'))
+      : undefined
   const ids = [...source.lines, ...gone].flatMap(({ item_id }) => item_id ?? [])
   return new Map(
     ids.map(item_id => {
       const left = thousandthsOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
       const [unwanted, stays] = [unmoved?.get(item_id) ?? 0, thousandthsOf(gone, item_id)]
+      // What left beyond the sale came back first, and belongs to none of its returns.
+      const beyond = Math.max(0, thousandths(delivered?.get(item_id) ?? 0) - thousandthsOf(sale?.lines ?? [], item_id))
       const most = !unmoved
         ? left
         : sold
-          ? Math.min(left, Math.max(unwanted, stays))
-          : Math.max(left - Math.max(0, unwanted), Math.min(left - Math.min(0, unwanted), stays))
+          ? Math.min(left, Math.max(unwanted + beyond, stays))
+          : Math.max(left - unwanted, Math.min(left, stays))
       return [item_id, Math.max(0, most)]
     }),
   )

@@ -516,9 +516,10 @@ export const moveWhatIsOpen = async (
     return part > 0 ? [{ item_id: item_id!, source_line_id: id, quantity: part, cost, worth: value, expires_at }] : []
   })
   // What has come back stays delivered, also when it is taken off the document.
-  const kept = [...most].flatMap(([item_id, rest]) =>
-    rest > 0 && gone.some(line => line.item_id === item_id) ? [{ item_id, quantity: rest / unit }] : [],
-  )
+  const kept = [...most].flatMap(([item_id, rest]) => {
+    const stays = Math.min(rest, thousandthsOf(gone, item_id) - thousandthsOf(lines, item_id))
+    return stays > 0 ? [{ item_id, quantity: stays / unit }] : []
+  })
   if (!lines.length && !kept.length) return cancelAutomaticNote(context, document)
   const note = {
     id: existing?.id,
