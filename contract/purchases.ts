@@ -238,19 +238,22 @@ export interface BilledPart {
   shipping_cost: number
   other_cost: number
   discount_amount: number
-  items: { item_id: number | null; quantity: number; discount_amount: number; tax_amount: number }[]
+  items: { item_id: number | null; price: number; quantity: number; discount_amount: number; tax_amount: number }[]
 }
 
 type OrderedLine = PurchaseLineTerms & CostedLine & { item_id: number | null }
 
+const isAt = ({ line }: { line: OrderedLine }, { price }: { price: number }) => numberOrZero(line.price) === price
+
 /**
- * The lines of an order, each with the quantity that was already invoiced. If an item has several lines, they are
- * filled in their order.
+ * The lines of an order, each with the quantity that was already invoiced. If an item has several lines, those at the
+ * price of the invoice are filled first.
  */
 const withBilled = <Line extends OrderedLine>({ items, billed = [] }: BilledOrder<Line>) => {
   const lines = items.map(line => ({ line, quantity: 0, discount_amount: 0, tax_amount: 0 }))
   for (const part of billed.flatMap(invoice => invoice.items)) {
-    const same = lines.filter(({ line }) => line.item_id === part.item_id)
+    const ofItem = lines.filter(({ line }) => line.item_id === part.item_id)
+    const same = ofItem.toSorted((one, other) => Number(isAt(other, part)) - Number(isAt(one, part)))
     const own = same.find(({ line, quantity }) => quantity < numberOrZero(line.quantity)) ?? same.at(-1)
     for (const name of ['quantity', 'discount_amount', 'tax_amount'] as const)
       if (own) own[name] = exactSum([own[name], part[name]])
@@ -269,18 +272,26 @@ interface BilledOrder<Line> extends PurchaseTerms {
  */
 export const invoiceForPart = <Line extends OrderedLine>(
   order: BilledOrder<Line>,
-  goods: { item_id: number; quantity: number }[],
+  goods: { item_id: number; quantity: number; source_line_id?: number | null }[],
 ) => {
   const { currency, billed = [] } = order
-  const come = new Map<number | null, number>()
-  for (const { item_id, quantity } of goods) come.set(item_id, exactSum([come.get(item_id), quantity]))
-
-  const lines = withBilled(order).map(({ line, ...before }) => {
+  const rows = withBilled(order).map(({ line, ...before }) => {
     const open = Math.max(0, exactSum([line.quantity, -before.quantity]))
-    const quantity = Math.min(open, come.get(line.item_id) ?? 0)
-    come.set(line.item_id, exactSum([come.get(line.item_id), -quantity]))
-    return { line, before, quantity, isLast: quantity === open }
+    return { line, before, open, quantity: 0 }
   })
+  // Goods belong to the line that their note names, and beyond that to the next one with their item.
+  for (const isNamed of [true, false])
+    for (const { item_id, quantity, source_line_id } of goods) {
+      if (Boolean(source_line_id) !== isNamed) continue
+      const same = rows.filter(({ line }) => line.item_id === item_id)
+      let wanted = quantity
+      for (const row of [...same.filter(({ line }) => isNamed && line.id === source_line_id), ...same]) {
+        const part = Math.min(wanted, exactSum([row.open, -row.quantity]))
+        row.quantity = exactSum([row.quantity, part])
+        wanted = exactSum([wanted, -part])
+      }
+    }
+  const lines = rows.map(({ open, ...row }) => ({ ...row, isLast: row.quantity === open }))
   const items = lines
     .filter(({ quantity }) => quantity > 0)
     .map(({ line, before, quantity, isLast }) => {

@@ -38,6 +38,7 @@ export const purchasing = async () => {
     here,
     owner,
     supplier,
+    warehouse,
     async send(path: string, body: object) {
       const answer = await owner.post(path, body)
       expect(answer.body, path).toMatchObject({ status: 'success' })

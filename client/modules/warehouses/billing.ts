@@ -26,7 +26,11 @@ export const isBillable = (note: WsmTransaction) =>
  */
 const orderedLines = async (note: WsmTransaction): Promise<PurchaseInvoicePrefill> => {
   const order = await usePmsStore().getPurchaseOrder(note.reference_id, {}, true)
-  const goods = note.items.map(({ id, transaction: { quantity } }) => ({ item_id: id, quantity }))
+  const goods = note.items.map(({ id, transaction: { quantity, source_line_id } }) => ({
+    item_id: id,
+    quantity,
+    source_line_id,
+  }))
   const { items, terms } = invoiceForPart(order, goods)
   return {
     items: items.map(({ line, terms: own }) => {

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { sumMoney } from '@contract/money'
-import { invoiceForPart } from '@contract/purchases'
+import { invoiceForPart, linesToReceive } from '@contract/purchases'
 import { expect, test } from 'vitest'
 import { expectSoundBooks, trialBalance } from '../../testing/books'
 import { purchasing } from '../../testing/purchases'
@@ -9,6 +9,7 @@ const invoices = 'modules/pms/invoices'
 const orders = 'modules/pms/purchase-orders'
 const returns = 'modules/pms/bounce-invoices'
 const requests = 'modules/pms/requests'
+const notes = 'modules/wsm/transactions'
 
 const ofNote = ({ id }: { id: number }) => ({ reference_type: modelClass.wsmTransaction, reference_id: String(id) })
 
@@ -65,6 +66,48 @@ test('an item that was ordered at two prices is worth both, in however many note
   expect(body.data.items.map(({ id }: { id: number }) => id)).toEqual([draft.items[1].id, draft.items[0].id])
   await receive(15, draft)
   expect((await trialBalance(here)).inventory).toBe(800)
+  await expectSoundBooks(here)
+})
+
+test('an item on two rows, some of it free, is received and billed row by row', async () => {
+  const { here, owner, send, document, line, warehouse } = await purchasing()
+  const dates = ['2027-01-31', '2027-06-30']
+  const order = await send(orders, document([line(100, 10, { expires_at: dates[0] }), line(10, 0, { expires_at: dates[1] })]))
+  const read = async () => (await owner.get(`${orders}/${order.id}`)).body.data
+  const proposed = async () => linesToReceive<any>(await read(), 'EGP')
+  const receive = (lines: Awaited<ReturnType<typeof proposed>>) =>
+    send(notes, {
+      type: 'receiving_note',
+      warehouse_id: warehouse.id,
+      ...{ reference_type: order.model_name, reference_id: order.id },
+      items: lines.map(({ item, ...own }) => ({ ...own, id: item.id })),
+    })
+  const bill = async ({ items, ...note }: any) => {
+    const goods = items.map(({ id, transaction }: any) => ({ ...transaction, item_id: id }))
+    const part = invoiceForPart<any>(await read(), goods)
+    const lines = part.items.map(({ line, terms }) => ({ item_id: line.item_id, ...terms }))
+    return (await send(invoices, { ...document(lines), ...ofNote(note) })).total
+  }
+
+  // The free ones come first, together with some of the others.
+  const [dear, free] = await proposed()
+  const first = await receive([{ ...dear, quantity: 30 }, free])
+  const rest = await proposed()
+  expect(rest).toMatchObject([{ source_line_id: order.items[0].id, quantity: 70, expires_at: dates[0] }])
+  const second = await receive(rest)
+  expect((await trialBalance(here)).inventory).toBe(1000)
+  expect([await bill(second), await bill(first)]).toEqual([700, 300])
+
+  // One row was not in the box after all: the other one stays worth what it was.
+  const other = await send(orders, document([line(10, 10), line(10, 30)]))
+  const both = linesToReceive<any>(other, 'EGP')
+  const ofOther = { reference_type: other.model_name, reference_id: other.id }
+  const items = both.map(({ item, ...own }) => ({ ...own, id: item.id, custom_cost: null }))
+  const note = await send(notes, { type: 'receiving_note', warehouse_id: warehouse.id, ...ofOther, items })
+  expect((await owner.put(`${notes}/${note.id}`, { items: [items[1]] })).status).toBe(200)
+  expect((await trialBalance(here)).inventory).toBe(1300)
+  expect((await owner.put(`${notes}/${note.id}/items/${items[1].id}/qty`, { qty: 4 })).status).toBe(200)
+  expect((await trialBalance(here)).inventory).toBe(1120)
   await expectSoundBooks(here)
 })
 

@@ -10,7 +10,7 @@ import { dealt, idsOf, one, only, record, type Field, type RecordFrom } from '..
 import { bankAccounts, treasuries } from '../books/tables'
 import { attachedFiles } from '../files/record'
 import { shortItem } from '../items'
-import { notesOf, withProcessed } from '../stock'
+import { leftOfLines, notesOf } from '../stock'
 import { stockLines, stockTransactions as notes } from '../stock/tables'
 import { shortSupplier } from '../suppliers'
 import { shortMember } from '../team/members'
@@ -56,34 +56,39 @@ const reckoned =
   }
 
 /**
- * How much of each item has moved for each document: through its own notes, or through the note from which it was
- * created.
+ * The goods that have moved for each document: through its own notes, or through the note from which it was created. Only
+ * its own notes name its lines.
  */
-const movedByItem = async ({ db }: Context, { type }: Kind, rows: (DocumentRow & Partial<InvoiceRow>)[]) => {
+const movedOn = async ({ db }: Context, { type }: Kind, rows: (DocumentRow & Partial<InvoiceRow>)[]) => {
   const billed = rows.flatMap(row => row.reference_id ?? [])
   const own = and(eq(notes.reference_type, type), among(notes.reference_id, idsOf(rows)), ne(notes.state, 'canceled'))
+  const { item_id, quantity, source_line_id } = stockLines
   const found = await db
-    .select({ note: notes.id, document: notes.reference_id, item: stockLines.item_id, quantity: stockLines.quantity })
+    .select({ note: notes.id, document: notes.reference_id, item_id, quantity, source_line_id })
     .from(notes)
     .innerJoin(stockLines, eq(stockLines.transaction_id, notes.id))
     .where(sql`${own} or ${among(notes.id, billed)}`)
+    .orderBy(stockLines.id)
   const ofBilled = new Set(billed)
-  return rows.map(({ id, reference_id }) => {
-    const moved = new Map<number, number>()
-    for (const { note, document, item, quantity } of found)
-      if (reference_id ? note === reference_id : document === id && !ofBilled.has(note))
-        moved.set(item, (moved.get(item) ?? 0) + quantity)
-    return moved
-  })
+  return rows.map(({ id, reference_id }) =>
+    reference_id
+      ? found.filter(({ note }) => note === reference_id).map(line => ({ ...line, source_line_id: null }))
+      : found.filter(({ note, document }) => document === id && !ofBilled.has(note)),
+  )
 }
 
 const itemsField = (kind: Kind) => {
   const stored = kind.lines.field({ item: one('item_id', () => shortItem) })
   return async (context: Context, rows: DocumentRow[]) => {
-    const [lines, moved] = [await stored(context, rows), await movedByItem(context, kind, rows)]
+    const [lines, moved] = [await stored(context, rows), await movedOn(context, kind, rows)]
     return lines.map((own, index) => {
       const { currency_rate } = rows[index]
-      return withProcessed(own, moved[index]).map(line => ({ ...line, currency_rate }))
+      const open = leftOfLines(own, moved[index])
+      return own.map((line, at) => ({
+        ...line,
+        processed_quantity: exactSum([line.quantity, -open[at]]),
+        currency_rate,
+      }))
     })
   }
 }
@@ -137,8 +142,9 @@ const billedParts = async ({ db }: Context, orders: DocumentRow[]) => {
   ).map(rows =>
     [...groupsOf(rows, ({ invoice }) => invoice.id).values()].map((own): BilledPart => {
       const { shipping_cost, other_cost, discount_amount } = own[0].invoice
-      const items = own.map(({ line: { item_id, quantity, discount_amount, tax_amount } }) => ({
+      const items = own.map(({ line: { item_id, price, quantity, discount_amount, tax_amount } }) => ({
         item_id,
+        price,
         quantity,
         discount_amount,
         tax_amount,

@@ -19,6 +19,7 @@ export { keptOf, quantityOf } from './limits'
 export { onRevalued } from './replay'
 export {
   defineStockSource,
+  leftOfLines,
   loadSource,
   movedFor,
   movedForEach,

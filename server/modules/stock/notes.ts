@@ -216,14 +216,17 @@ const completeLines = async (
     ? await asTheyLeft(context, note, deliveries, sent)
     : sent
   const open = source ? await openOf(context, referenceOf(note)!, source, note.id) : []
-  const seen = new Map<number, number>()
+  const seen = new Map<NoteLine | undefined, number>()
   return given.map(line => {
     const { item_id } = line
     const item = catalogue.get(item_id)!
-    // If an item appears twice, its second line takes its values from the second stored line.
-    const turn = seen.get(item_id) ?? 0
-    seen.set(item_id, turn + 1)
-    const same = stored.filter(other => other.item_id === item_id)
+    // If an item appears twice, each line takes its values from the stored line for the same line of the document, or else
+    // from the next one with that item.
+    const ofItem = stored.filter(other => other.item_id === item_id)
+    const named = line.source_line_id ? ofItem.filter(other => other.source_line_id === line.source_line_id) : []
+    const same = named.length ? named : ofItem
+    const turn = seen.get(same[0]) ?? 0
+    seen.set(same[0], turn + 1)
     const before = same.at(turn) ?? same.at(-1)
     const source_line_id = line.source_line_id ?? before?.source_line_id
     const documented = source && documentedAs(source.lines, open, { ...line, source_line_id })

@@ -24,6 +24,7 @@ import {
   thousandths,
   unit,
   valueAt,
+  withoutPicked,
   type ItemStock,
   type Lot,
   type Movement,
@@ -295,14 +296,16 @@ export const replay = async (context: Context, changed: Note, itemIds: number[],
   for (const step of steps) {
     const { note, line } = step
     const origin = deliveries.get(keyOf(line.origin_id, line.item_id))
+    const former = picked.get(keyOf(note.id, line.item_id))
     let moved: Movement[]
     try {
-      const former = picked.get(keyOf(note.id, line.item_id))
       moved = move(stocks.get(line.item_id)!, step, currency, { delivered: origin, former })
     } catch (error) {
       throw error instanceof StockFault ? await explained(context, error, step) : error
     }
     const own = moved.filter(part => part.warehouse_id === note.warehouse_id)
+    // What one line has picked again is no longer there for the next line of its note.
+    if (former) picked.set(keyOf(note.id, line.item_id), withoutPicked(former, own))
     const value = Math.abs(own.reduce((sum, part) => sum + part.value, 0))
     const worth = { quantity: thousandths(line.quantity), value }
     if (origin) origin.gone = added(origin.gone, worth, -1)

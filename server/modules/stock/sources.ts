@@ -128,6 +128,17 @@ export const takeOpen = (
   })
 }
 
+/** What each line of a document has left after these goods, in thousandths. Those that name their line come first. */
+const openAfter = (lines: SourceGoods[], moved: Parameters<typeof takeOpen>[2][]) => {
+  const open = lines.map(({ quantity }) => thousandths(quantity))
+  for (const isNamed of [true, false])
+    for (const row of moved) if (Boolean(row.source_line_id) === isNamed) takeOpen(lines, open, row)
+  return open
+}
+
+/** How much each line of a document has left after these goods. */
+export const leftOfLines = (...given: Parameters<typeof openAfter>) => openAfter(...given).map(open => open / unit)
+
 /** What each line of a document has left to move besides this note, in thousandths. */
 export const openOf = async (context: Context, document: Reference, source: StockSource, note = 0) => {
   const { id, reference_type, reference_id, sales_order_id } = stockTransactions
@@ -149,11 +160,10 @@ export const openOf = async (context: Context, document: Reference, source: Stoc
     document.type === modelClass.salesOrder
       ? row.sales_order_id === document.id
       : row.reference_type === document.type && row.reference_id === document.id
-  const named = moved.filter(row => row.source_line_id && isOwn(row))
-  const open = source.lines.map(({ quantity }) => thousandths(quantity))
-  for (const row of named) takeOpen(source.lines, open, row)
-  for (const row of moved) if (!named.includes(row)) takeOpen(source.lines, open, { ...row, source_line_id: null })
-  return open
+  return openAfter(
+    source.lines,
+    moved.map(row => (isOwn(row) ? row : { ...row, source_line_id: null })),
+  )
 }
 
 /** How much of each line of a document is done. If an item has several lines, they are filled in their order. */

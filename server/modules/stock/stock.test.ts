@@ -96,6 +96,21 @@ test('what has left once stays what has left, also when an older receipt is ente
     ['2026-12-31', 5],
   ])
 
+  // An earlier sale is canceled. A later one on two rows has taken both dates, and keeps them.
+  const sold = await store()
+  for (const month of ['06', '07'])
+    await sold.note('receiving_note', 1, { quantity: 10, expires_at: `2026-${month}-30` })
+  const earlier = await sold.note('delivery_note', 2, { quantity: 5 })
+  const lines = [5, 5].map(quantity => ({ item_id: sold.item_id, quantity }))
+  await sold.note('delivery_note', 3, { quantity: 0 }, { lines })
+  await sold.run(context => cancelStock(context, earlier.id))
+  expect(
+    (await sold.rows(sql`select expires_at::text, stock from ${stockLots()} lots order by 1`)).map(Object.values),
+  ).toEqual([
+    ['2026-06-30', 5],
+    ['2026-07-30', 5],
+  ])
+
   const other = await store()
   await other.note('receiving_note', 5, { quantity: 1, serial_numbers: ['B'] })
   const numbered = await other.note('delivery_note', 10, { quantity: 1 })

@@ -166,6 +166,21 @@ const pickAgain = (lots: Lot[], quantity: number, former: Lot[]): Lot[] => {
   }
 }
 
+/** What is left of these goods after some parts of them. The parts of a movement that leaves are below zero. */
+export const withoutPicked = (goods: Lot[], parts: Lot[]): Lot[] => {
+  const left = goods.map(lot => ({ ...lot }))
+  for (const part of parts) {
+    let open = Math.abs(part.quantity)
+    for (const lot of left.filter(({ expires_at }) => expires_at === part.expires_at)) {
+      const taken = Math.min(open, lot.quantity)
+      lot.quantity -= taken
+      lot.serials = lot.serials.filter(serial => !part.serials.includes(serial))
+      open -= taken
+    }
+  }
+  return left
+}
+
 /**
  * Takes goods from a shelf at their average cost. The last unit takes the whole remaining value. `former` is what was taken
  * when this was last worked out: somebody has it in his hands by now.

@@ -186,6 +186,8 @@ const changeQuantity = changing(async (context, { id }) => {
   if (twin) throw new Refusal(409, texts.several_lines)
   line.quantity = asNumber(context.body.qty) ?? 0
   line.serial_numbers = line.serial_numbers.slice(0, line.quantity)
+  // The rest of the line is worth its part.
+  line.worth = null
   return { lines }
 })
 
