@@ -1,17 +1,27 @@
 import { modelClass } from '@contract/models'
-import { sql } from 'drizzle-orm'
+import { exactSum } from '@contract/values'
+import { sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
+import { onEventOf } from '../../core/events'
 import { reportScope } from '../../core/report-scope'
 import { currencies } from '../central/tables'
 import { salesOrders } from '../sales/tables'
 import { onRevalued } from '../stock'
-import { stockLines, stockTransactions as notes } from '../stock/tables'
+import { stockLines, stockMovements, stockTransactions as notes } from '../stock/tables'
 import { isReturned, isSale } from './sums'
 import { invoiceItems as lines, invoices, type InvoiceRow } from './tables'
 
 /** The costs of a document, as they are stored. */
 type Costs = Pick<InvoiceRow, 'total_cost' | 'currency_total_cost'>
+
+/** Works out anew what these documents have cost, from their lines. */
+const addUpCosts = ({ db }: Context, ids: SQL) =>
+  db.execute(sql`
+    update ${invoices} set total_cost = costs.total, currency_total_cost = round(
+        costs.total / currency_rate, (select decimals from ${currencies} where code = currency))
+    from (select invoice_id, sum(round(cost * quantity, 4)) as total from ${lines} where ${lines.invoice_id} in ${ids} group by 1) costs
+    where ${invoices.id} = costs.invoice_id`)
 
 /**
  * Goods cost what they were worth as they left the stock, and come back at that worth. So this gives the lines of these
@@ -32,11 +42,7 @@ export const costAsMoved = async (context: Context, ids: number[]): Promise<Map<
   await context.db.execute(sql`
     update ${lines} set cost = moved.cost, currency_cost = moved.cost / currency_rate from (${moved}) moved
     where ${lines.invoice_id} = moved.invoice_id and ${lines.item_id} = moved.item_id and not is_price_only`)
-  await context.db.execute(sql`
-    update ${invoices} set total_cost = costs.total, currency_total_cost = round(
-        costs.total / currency_rate, (select decimals from ${currencies} where code = currency))
-    from (select invoice_id, sum(round(cost * quantity, 4)) as total from ${lines} where ${among(lines.invoice_id, ids)} group by 1) costs
-    where ${invoices.id} = costs.invoice_id and exists (select from (${moved}) moved where moved.invoice_id = costs.invoice_id)`)
+  await addUpCosts(context, sql`(select invoice_id from (${moved}) moved)`)
   const found = await reportScope(context, []).rows(sql<Costs & { id: number }>`
     select id, total_cost, currency_total_cost from ${invoices} where ${among(invoices.id, ids)}`)
   return new Map(found.map(({ id, ...costs }) => [id, costs]))
@@ -52,4 +58,49 @@ onRevalued(async (context, changed) => {
   await costAsMoved(context, [
     ...new Set([...direct.map(note => note.reference_id!), ...invoiced.flatMap(({ id }) => id ?? [])]),
   ])
+})
+
+interface Received {
+  item_id: number
+  quantity: number
+  cost: number
+}
+
+/**
+ * Who keeps no delivery notes sells at the average of all that had been received until then. If a receipt is corrected, that
+ * average was wrong, and so was the cost of what was sold at it, and of what came back of that. A cost that somebody has
+ * typed stays.
+ */
+onEventOf(notes, async (context, { name, record, allChanges: { items } }) => {
+  if (name !== 'updated' || !items || !['receiving_note', 'opening_stock'].includes(record.type)) return
+  const [was, is] = items as [Received[], Received[]]
+  const added = [...new Set([...was, ...is].map(({ item_id }) => item_id))].map(item_id => {
+    const sum = (received: Received[], amount: (line: Received) => number) =>
+      exactSum(received.map(line => (line.item_id === item_id ? amount(line) : 0)))
+    const more = (amount: (line: Received) => number) => exactSum([sum(is, amount), -sum(was, amount)])
+    return { item_id, quantity: more(line => line.quantity), value: more(line => line.cost * line.quantity) }
+  })
+  const changed = await reportScope(context, []).rows(sql<{ id: number; invoice_id: number; cost: number }>`
+    with sold as (
+      select line.id, line.invoice_id, line.cost as was, stock.value / stock.quantity as cost
+      from jsonb_to_recordset(${JSON.stringify(added)}::text::jsonb) added (item_id int, quantity numeric, value numeric)
+      join ${lines} line on line.item_id = added.item_id and line.created_at >= ${record.created_at.toISOString()}
+      join ${invoices} on ${invoices.id} = line.invoice_id and ${invoices.type} = 'invoices' and target_type = 'sales'
+      cross join lateral (
+        select sum(value) as value, sum(moved.quantity) as quantity from ${stockMovements} moved
+        join ${notes} note on note.id = moved.transaction_id
+        where moved.item_id = line.item_id and note.created_at <= line.created_at) stock
+      where stock.quantity > 0 and stock.quantity <> added.quantity
+        and abs(line.cost - (stock.value - added.value) / (stock.quantity - added.quantity)) < 0.01
+        and not exists (
+          select from ${notes} note join ${stockLines} moved on moved.transaction_id = note.id and moved.item_id = line.item_id
+          where note.state = 'completed' and ((reference_type = ${modelClass.invoice} and note.reference_id = ${invoices.id})
+            or note.sales_order_id = ${invoices.sales_order_id})))
+    select id, invoice_id, cost from sold
+    union all select back.id, back.invoice_id, sold.cost from sold join ${lines} back on back.sale_line_id = sold.id and back.cost = sold.was`)
+  if (!changed.length) return
+  await context.db.execute(sql`
+    update ${lines} set cost = given.cost, currency_cost = given.cost / currency_rate
+    from jsonb_to_recordset(${JSON.stringify(changed)}::text::jsonb) given (id int, cost numeric) where ${lines.id} = given.id`)
+  await addUpCosts(context, sql`${changed.map(({ invoice_id }) => invoice_id)}`)
 })

@@ -333,6 +333,42 @@ test('a sale costs what its goods were worth in stock, also when that is known l
   expect(changed.body.data).toMatchObject({ total_cost: 360, items: [{ cost: 90 }] })
 })
 
+test('without delivery notes, a corrected receipt corrects the cost of what was sold since at its average', async () => {
+  const { owner, warehouse, item, sell, read, chairs } = await shop()
+  const notes = 'modules/wsm/transactions'
+  const receive = async (custom_cost: number, path = notes) => {
+    const items = [{ id: item.id, quantity: 10, custom_cost }]
+    const note = { type: 'receiving_note', warehouse_id: warehouse.id, date: daysAgo(5), items }
+    return (await owner[path === notes ? 'post' : 'put'](path, note)).body.data
+  }
+  // The form of an invoice sends the average that it has shown.
+  const shown = async () => {
+    const { avg_cost } = (await owner.get(`${resources}/items/${item.id}`)).body.data
+    return sell({ items: chairs(4, { currency_cost: avg_cost }) })
+  }
+  const before = await shown()
+  const wrong = await receive(1200)
+  const [first, typed, dollars] = [
+    await shown(),
+    await sell({ items: chairs(4, { currency_cost: 1 }) }),
+    await sell({ currency: 'USD', currency_rate: 50, items: chairs(4) }),
+  ]
+  await receive(60)
+  const second = await shown()
+  const back = await sell({
+    type: 'bounce_invoice',
+    reference_id: first.id,
+    items: [{ ...first.items[0], quantity: 1 }],
+  })
+  const costs = () =>
+    Promise.all([before, first, typed, dollars, second, back].map(async ({ id }) => (await read(id)).total_cost))
+  expect(await costs()).toEqual([240, 2520, 4, 2520, 1760, 630])
+  await receive(120, `${notes}/${wrong.id}`)
+  expect(await costs()).toEqual([240, 360, 4, 360, 320, 90])
+  await receive(1200, `${notes}/${wrong.id}`)
+  expect(await costs()).toEqual([240, 2520, 4, 2520, 1760, 630])
+})
+
 test('a credit note below the price that was paid lowers it, and the customer keeps the goods', async () => {
   const { here, owner, warehouse, sell, write, change, cancel, chairs } = await shop()
   const inventory = async () => (await trialBalance(here)).inventory

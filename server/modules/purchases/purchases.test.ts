@@ -72,14 +72,18 @@ test('an item that was ordered at two prices is worth both, in however many note
 test('an item on two rows, some of it free, is received and billed row by row', async () => {
   const { here, owner, send, document, line, warehouse } = await purchasing()
   const dates = ['2027-01-31', '2027-06-30']
-  const order = await send(orders, document([line(100, 10, { expires_at: dates[0] }), line(10, 0, { expires_at: dates[1] })]))
+  const order = await send(
+    orders,
+    document([line(100, 10, { expires_at: dates[0] }), line(10, 0, { expires_at: dates[1] })]),
+  )
   const read = async () => (await owner.get(`${orders}/${order.id}`)).body.data
   const proposed = async () => linesToReceive<any>(await read(), 'EGP')
   const receive = (lines: Awaited<ReturnType<typeof proposed>>) =>
     send(notes, {
       type: 'receiving_note',
       warehouse_id: warehouse.id,
-      ...{ reference_type: order.model_name, reference_id: order.id },
+      reference_type: order.model_name,
+      reference_id: order.id,
       items: lines.map(({ item, ...own }) => ({ ...own, id: item.id })),
     })
   const bill = async ({ items, ...note }: any) => {
