@@ -134,7 +134,9 @@ export const randomTrade = async (seed: number) => {
   const send: Tools['send'] = async (verb, kind, below, body) => {
     const path = [known[kind], ...below].join('/')
     const headers = { 'client-branch-id': String(pick(branches).id) }
-    const answer = await (verb === 'delete' ? here.owner.delete(path, headers) : here.owner[verb](path, body, headers))
+    // Who says nothing about the repairs of a customer is asked.
+    const sent = kind === 'invoices' && !below.length ? { service_order_id: null, ...body } : body
+    const answer = await (verb === 'delete' ? here.owner.delete(path, headers) : here.owner[verb](path, sent, headers))
     log.push(
       `${verb} ${path} ${JSON.stringify(body) ?? ''} → ${answer.status} ${answer.body.data?.id ?? JSON.stringify(answer.body)}`,
     )

@@ -14,6 +14,15 @@ export interface InvoiceFormData {
   totalInvoices: number
 }
 
+export interface PartToBill {
+  service_order_id: number
+  item_id: number
+  item: AnyRecord | null
+  quantity: number
+  /** In the company's currency. */
+  price: number
+}
+
 export const useInvoicesStore = appStore(
   'invoices',
   'modules/invoices',
@@ -33,6 +42,9 @@ export const useInvoicesStore = appStore(
       /** What a customer has last paid for a piece of each item, in the company's currency. */
       getLastPaid: (customer_id: Id, items: number[]) =>
         app.read<Record<number, number>>('/last-paid', { customer_id, items }),
+      /** What repairs of a customer have handed out, and no other invoice bills. */
+      getRepairsToBill: (customer_id: Id, invoice_id?: Id) =>
+        app.read<PartToBill[]>('/repairs-to-bill', { customer_id, invoice_id }),
       getInvoice: (id?: Id | null, type?: string) => invoices.get(id, { type }, { forceFetch: true }),
       updateInvoiceParam: ({ item, param, value }: { item: Invoice; param: keyof Invoice; value?: unknown }) =>
         invoices.updateParam(item, param, value, { type: item.type }),

@@ -11,7 +11,7 @@ import { crudOf } from '@/core/store'
 import { useAuthStore } from '@/core/stores/auth'
 import { useTenantStore } from '@/core/stores/tenant'
 import { useSettingsStore } from '@/core/stores/settings'
-import { openTransactionForm } from '@/modules/warehouses/hand-off'
+import { hasOpenGoods, moveOpenGoods, openTransactionForm } from '@/modules/warehouses/hand-off'
 import { rightTo, warehousesApp, type PurchaseKind } from './kinds'
 import { usePmsStore, type PmsDocument } from './store'
 
@@ -94,6 +94,19 @@ export const useReceiveAction = ({ type }: PurchaseKind): RowAction<PmsDocument 
         query,
       )
     },
+  }
+}
+
+/** Opens a new note with the goods of a return that have not gone back to the supplier yet. */
+export const useGiveBackAction = (): RowAction<PmsDocument> => {
+  const router = useRouter()
+  return {
+    label: 'wsm.transactions_return_note',
+    icon: 'la-dolly',
+    shown: () => useTenantStore().$hasApps(warehousesApp) && useAuthStore().$can(transactionRight('return_note')),
+    disabled: ({ canceled, is_draft, items }) => canceled || is_draft || !hasOpenGoods(items),
+    run: ({ id: reference_id, model_name: reference_type, supplier, items }) =>
+      moveOpenGoods(router, 'return_note', { reference_id, reference_type, supplier }, items),
   }
 }
 

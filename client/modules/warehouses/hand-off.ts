@@ -1,33 +1,21 @@
 import type { WsmTransactionType } from '@contract/stock-transactions'
-import { valueCasts } from '@contract/values'
+import { exactSum } from '@contract/values'
 import type { LocationQueryRaw, Router } from 'vue-router'
 import { copyOf } from '@/core/helpers/copy'
+import { t } from '@/core/i18n'
+import { useMessageStore } from '@/core/stores/message'
 import { useWsmStore, type WsmTransactionPrefill } from './store'
 
-interface DocumentLine<Item> {
+interface DocumentLine {
   id: number
-  item: Item | null
+  item: { id: number; is_service: boolean } | null
   quantity: number
   processed_quantity: number
 }
 
-/**
- * The goods of a document that no note has moved yet, as lines of a new note. Empty if there is nothing left to move.
- */
-export const openGoods = <Item extends { is_service: boolean }>(lines: DocumentLine<Item>[]) =>
-  lines.flatMap(({ id, item, quantity, processed_quantity }) => {
-    const open = valueCasts.number(quantity - processed_quantity, 3)
-    return item && !item.is_service && open > 0
-      ? {
-          source_line_id: id,
-          item: copyOf(item),
-          quantity: open,
-          quantity_limit: open,
-          custom_price: 1,
-          custom_cost: 1,
-        }
-      : []
-  })
+/** Whether a document has goods that no note has moved yet. */
+export const hasOpenGoods = (lines: DocumentLine[]) =>
+  lines.some(({ item, quantity, processed_quantity }) => item && !item.is_service && quantity > processed_quantity)
 
 /** Opens the form of a new note with values from a document of another app. */
 export const openTransactionForm = (
@@ -41,3 +29,27 @@ export const openTransactionForm = (
     params: { transaction_type },
     query,
   })
+
+/** The same with the goods of these lines that the next note of the document can still move. */
+export const moveOpenGoods = async (
+  router: Router,
+  type: WsmTransactionType,
+  document: WsmTransactionPrefill,
+  lines: DocumentLine[],
+) => {
+  // An error has already been shown.
+  const goods = await useWsmStore()
+    .getOpenGoods(document)
+    .catch(() => undefined)
+  if (!goods) return
+  const open = new Map(goods.map(({ item_id, quantity }) => [item_id, quantity]))
+  const items = lines.flatMap(({ id, item, ...line }) => {
+    const quantity = Math.min(line.quantity, open.get(item?.id ?? 0) ?? 0)
+    if (!item || !quantity) return []
+    open.set(item.id, exactSum([open.get(item.id), -quantity]))
+    const limits = { quantity, quantity_limit: quantity, custom_price: 1, custom_cost: 1 }
+    return [{ source_line_id: id, item: copyOf(item), ...limits }]
+  })
+  if (items.length) return openTransactionForm(router, type, { ...document, items })
+  useMessageStore().addMessage({ type: 'info', message: t('wsm.nothing_left_to_move') })
+}

@@ -82,6 +82,12 @@ export const useWsmStore = appStore(
       storeWarehouseSection: (payload: AnyRecord) => warehouse_sections.under(payload).store(payload),
       deleteWarehouseSection: (warehouseId: Id, id: Id) => warehouse_sections.under(warehouseId).destroy(id, true),
 
+      /** How much of each item a new note of this document can still move. */
+      getOpenGoods: ({ sales_order_id, reference_type, reference_id }: WsmTransactionPrefill) =>
+        warehouses
+          .from('modules/wsm/open-goods')
+          .read<{ item_id: number; quantity: number }[]>('', { sales_order_id, reference_type, reference_id }),
+
       getTransaction: (id?: Id | null, warehouse_id?: Id, params?: AnyRecord, forceFetch = false) =>
         transactions.get(id, { ...params, warehouse_id }, { forceFetch }),
       /**

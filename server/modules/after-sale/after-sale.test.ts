@@ -3,7 +3,7 @@ import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
-import { expectSoundBooks } from '../../testing/books'
+import { expectSoundBooks, trialBalance } from '../../testing/books'
 import type { Answer, Caller } from '../../testing/company'
 import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
@@ -361,6 +361,37 @@ test('parts leave the stock once they are confirmed: short, denied, ordered agai
 
   await made(owner.put(`${requests}/${id}/repaired`, { repaired: true }))
   expect((await repair(id)).status).toBe(409)
+  await expectSoundBooks(here)
+})
+
+test('the invoice for the parts of a repair takes none of them out of the stock again', async () => {
+  const { here, owner, lotus, toner, serve, repair, part, stock, warehouse } = await workshop()
+  const inventory = async () => (await trialBalance(here)).inventory! / 640
+  await stock(17)
+  const request = await serve([5000, 300, 0, 0])
+  await made(repair(request.id, { items: JSON.stringify([part(request, 3, { is_confirmed: true })]) }))
+  await made(owner.post(`${requests}/repair/${request.id}/order-parts`))
+  await made(owner.post(`${requests}/repair/${request.id}/receive-parts`))
+  expect(await inventory()).toBe(17)
+
+  const toBill = async () => (await owner.get(`modules/invoices/repairs-to-bill?customer_id=${lotus.id}`)).body.data
+  expect(await toBill()).toMatchObject([{ service_order_id: request.id, item_id: toner.id, quantity: 3 }])
+  const write = (more: object, quantity = 4) => {
+    const items = [{ item_id: toner.id, quantity, currency_price: 9 }]
+    const moved = { warehouse_id: warehouse.id, validate_wsm_stock: true }
+    return owner.post(invoices, { invoiceable_id: lotus.id, is_draft: false, ...moved, items, ...more })
+  }
+  // Who says nothing is asked. Others are sold as ever.
+  expect((await write({})).body.errors).toHaveProperty('service_order_id')
+  await made(write({ service_order_id: null }, 1))
+  expect(await inventory()).toBe(16)
+
+  const billed = await made(write({ service_order_id: request.id }))
+  expect([await inventory(), await toBill()]).toEqual([15, []])
+  expect((await write({ service_order_id: request.id })).body.errors).toHaveProperty('service_order_id')
+  const back = { type: 'bounce_invoice', reference_id: billed.id }
+  await made(write(back, 4))
+  expect(await inventory()).toBe(19)
   await expectSoundBooks(here)
 })
 

@@ -21,8 +21,12 @@ export default defineProof<'serviceOrders' | 'repairs'>({
         where service_id = note.reference_id and part.item_id = line.item_id and is_confirmed), 0)`),
     'an invoice charges a service order of its own contract': none(sql`
       select invoices.id from invoices join afs_requests on afs_requests.id = service_order_id
-      where targetable_type is distinct from ${modelClass.afsServiceContract}
-        or (not is_canceled and targetable_id is distinct from contract_id)`),
+      where target_type = 'maintenance' and (targetable_type is distinct from ${modelClass.afsServiceContract}
+        or (not is_canceled and targetable_id is distinct from contract_id))`),
+    'the parts of a service order are billed once, to its customer': none(sql`
+      select afs_requests.id from invoices join afs_requests on afs_requests.id = service_order_id
+      where target_type = 'sales' and not is_canceled
+      group by 1 having count(*) > 1 or bool_or(customer_id is distinct from serviceable_id)`),
     'no counters of a contract are charged twice': none(sql`
       select targetable_id, service_order_id from invoices
       where ${charges} and targetable_type = ${modelClass.afsServiceContract} and service_order_id is not null
@@ -36,7 +40,23 @@ export default defineProof<'serviceOrders' | 'repairs'>({
   },
 
   paths: { serviceOrders: requestsPath, repairs: `${requestsPath}/repair` },
-  async trade({ owner, customers, items, made, pick, chance, some, figure, quantity, date, money, send, on }) {
+  async trade({
+    owner,
+    customers,
+    items,
+    warehouses,
+    made,
+    pick,
+    chance,
+    some,
+    figure,
+    quantity,
+    date,
+    money,
+    soldLine,
+    send,
+    on,
+  }) {
     const add = async (path: string, body: object): Promise<Made> => (await owner.post(path, body)).body.data
     const counter = await add(`${requestsPath}/consumption-costs`, { name: 'Pages' })
     const contracts: Made[] = []
@@ -148,6 +168,17 @@ export default defineProof<'serviceOrders' | 'repairs'>({
       on('serviceOrders', ({ id }) => send('delete', 'serviceOrders', [id]), () => chance(0.3)), // prettier-ignore
       on('serviceOrders', ({ id, repair }) =>
         send('post', 'repairs', [id], { items: [...(chance(0.7) ? (repair?.items ?? []) : []), ...parts()] }),
+      ),
+      on('serviceOrders', ({ id, serviceable_id }) =>
+        send('post', 'invoices', [], {
+          ...money(),
+          invoiceable_id: serviceable_id,
+          service_order_id: id,
+          warehouse_id: pick(warehouses).id,
+          validate_wsm_stock: true,
+          is_draft: false,
+          items: some(soldLine),
+        }),
       ),
       act('order-parts'),
       act('order-parts'),

@@ -19,6 +19,7 @@ import { members } from '../team/tables'
 import { invoicesFor } from './access'
 import { findInvoice, isPublished, leftToReturn, movedBy } from './documents'
 import { invoiceReference, priceInvoice, type InvoiceLine } from './lines'
+import { checkRepair } from './repairs'
 import { invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
 
@@ -77,7 +78,8 @@ const origin: Step = async (context, invoice, before, lines) => {
     await namedIn('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
   const complete = targetable_id ? origins.get(targetable_type ?? '') : undefined
   const own = await complete?.(context, invoice, moved ? undefined : before, lines)
-  return { sales_order_id, service_order_id: null, ...own }
+  const service_order_id = own ? null : await checkRepair(context, invoice, before, lines)
+  return { sales_order_id, service_order_id, ...own }
 }
 
 /**

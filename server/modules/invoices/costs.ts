@@ -32,9 +32,11 @@ export const costAsMoved = async (context: Context, ids: number[]): Promise<Map<
   if (!ids.length) return new Map()
   const own = sql`select id from ${notes} where reference_type = ${modelClass.invoice} and reference_id = ${invoices.id}`
   const ofOrder = sql`select id from ${notes} where ${notes.sales_order_id} = ${invoices.sales_order_id}`
+  const ofRepair = sql`select id from ${notes}
+    where reference_type = ${modelClass.afsServiceRequest} and reference_id = ${invoices.service_order_id}`
   const moved = sql`
     select ${invoices.id} as invoice_id, moved.item_id, sum(moved.value) / sum(moved.quantity) as cost
-    from ${invoices}, lateral (${own} union ${ofOrder}) own join ${notes} note on note.id = own.id
+    from ${invoices}, lateral (${own} union ${ofOrder} union ${ofRepair}) own join ${notes} note on note.id = own.id
       join ${stockLines} moved on moved.transaction_id = note.id
     where ${among(invoices.id, ids)} and target_type = 'sales' and note.state = 'completed'
       and ((${isSale} and note.type = 'delivery_note') or (${isReturned} and note.type = 'refund_note'))
@@ -55,8 +57,14 @@ onRevalued(async (context, changed) => {
   const invoiced = orders.length
     ? await context.db.select({ id: salesOrders.invoice_id }).from(salesOrders).where(among(salesOrders.id, orders))
     : []
+  const repairs = named.flatMap(note =>
+    note.reference_type === modelClass.afsServiceRequest ? note.reference_id! : [],
+  )
+  const billing = repairs.length
+    ? await context.db.select({ id: invoices.id }).from(invoices).where(among(invoices.service_order_id, repairs))
+    : []
   await costAsMoved(context, [
-    ...new Set([...direct.map(note => note.reference_id!), ...invoiced.flatMap(({ id }) => id ?? [])]),
+    ...new Set([...direct.map(note => note.reference_id!), ...[...invoiced, ...billing].flatMap(({ id }) => id ?? [])]),
   ])
 })
 
@@ -95,6 +103,7 @@ onEventOf(notes, async (context, { name, record, allChanges: { items } }) => {
         and not exists (
           select from ${notes} note join ${stockLines} moved on moved.transaction_id = note.id and moved.item_id = line.item_id
           where note.state = 'completed' and ((reference_type = ${modelClass.invoice} and note.reference_id = ${invoices.id})
+            or (reference_type = ${modelClass.afsServiceRequest} and note.reference_id = ${invoices.service_order_id})
             or note.sales_order_id = ${invoices.sales_order_id})))
     select id, invoice_id, cost from sold
     union all select back.id, back.invoice_id, sold.cost from sold join ${lines} back on back.sale_line_id = sold.id and back.cost = sold.was`)

@@ -11,6 +11,7 @@ import { definePayable } from '../payments'
 import { defineChainedDocument, orderReference, rateOfPayments } from '../sales'
 import { defineStockSource } from '../stock'
 import { invoiceLines, invoiceReference } from './lines'
+import { repairOf } from './repairs'
 import { isLive } from './sums'
 import { invoiceItems, invoices, type InvoiceRow } from './tables'
 
@@ -50,8 +51,10 @@ const partyOf = ({ customer_id }: InvoiceRow): AccountRef =>
 
 const orderOf = ({ sales_order_id }: InvoiceRow) => (sales_order_id ? [orderReference(sales_order_id)] : [])
 
-/** The documents whose notes move the goods of this document. */
-export const movedBy = (invoice: InvoiceRow) => [invoiceReference(invoice.id), ...orderOf(invoice)]
+/** The other documents whose notes move the goods of this document. */
+const alongOf = (invoice: InvoiceRow) => [...orderOf(invoice), ...repairOf(invoice)]
+
+export const movedBy = (invoice: InvoiceRow) => [invoiceReference(invoice.id), ...alongOf(invoice)]
 
 export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
   const { type, branch_id, currency, currency_rate: rate, invoice_date: date } = invoice
@@ -122,8 +125,8 @@ defineStockSource(modelClass.invoice, async (context, id) => {
     party_id: invoice.customer_id,
     lines: await linesWithGoods(id),
     returned: (await Promise.all(returns.map(back => linesWithGoods(back.id)))).flat(),
-    along: orderOf(invoice),
-    undoes: sale ? [invoiceReference(sale.id), ...orderOf(sale)] : [],
+    along: alongOf(invoice),
+    undoes: sale ? movedBy(sale) : [],
   }
 })
 

@@ -1,26 +1,45 @@
 import { settingDefinitions } from '@contract/settings'
 import { and, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { get } from '../../core/endpoint'
 import { asId, asIds } from '../../core/query'
+import { one } from '../../core/record'
 import { countRows } from '../../core/totals'
 import { pickableCustomers } from '../customers'
 import { customers } from '../customers/tables'
+import { shortItem } from '../items'
 import { settings } from '../settings/tables'
 import { settingRecord } from '../settings/values'
 import { invoiceResource } from './invoices'
 import { lastPaid } from './lines'
+import { recentRepairs } from './repairs'
 import { invoices } from './tables'
 
 const definitions = settingDefinitions.filter(({ group }) => group === 'invoices')
 
+/** The customer that the form has asked about, if the member may choose him. */
+const askedCustomer = async (context: Context) => {
+  const id = asId(context.query.customer_id) ?? 0
+  const isOpen = and(eq(customers.id, id), pickableCustomers(context))
+  return (await context.db.$count(customers, isOpen)) ? id : undefined
+}
+
 /** What a customer has last paid for a piece of each item. A credit note that gives back less lowers only the price. */
 const lastPaidBy = get('modules/invoices/last-paid', async context => {
-  const customer_id = asId(context.query.customer_id) ?? 0
-  const isOpen = and(eq(customers.id, customer_id), pickableCustomers(context))
-  if (!(await context.db.$count(customers, isOpen))) return { data: {} }
+  const customer_id = await askedCustomer(context)
+  if (!customer_id) return { data: {} }
   const sale = { customer_id, reference_id: null, invoice_date: now(context) }
   return { data: Object.fromEntries(await lastPaid(context, sale, asIds(context.query.items))) }
+})
+
+/** The parts that repairs of a customer have handed out, and that no invoice bills yet. */
+const repairsToBill = get('modules/invoices/repairs-to-bill', async context => {
+  const customer_id = await askedCustomer(context)
+  const repairs = customer_id ? await recentRepairs(context, customer_id, asId(context.query.invoice_id)) : []
+  const parts = repairs.flatMap(({ id, goods }) => goods.map(good => ({ ...good, service_order_id: id })))
+  const named = await one('item_id', () => shortItem)(context, parts)
+  return { data: parts.map((part, at) => ({ ...part, item: named[at] })) }
 })
 
 /** The default values for a new document. Texts in two languages are sent as JSON text. */
@@ -34,4 +53,4 @@ const formData = get('modules/invoices/form-data', async context => {
   return { default_settings, totalInvoices: await countRows(context, invoices, series) }
 })
 
-export default [formData, lastPaidBy]
+export default [formData, lastPaidBy, repairsToBill]

@@ -38,6 +38,10 @@ export const texts = defineTexts({
     'Warehouse notes have been made for this document. Please cancel them first',
     'تم إنشاء أذون مخزنية لهذا المستند. يرجى إلغاؤها أولًا',
   ],
+  handed_out: [
+    'Service order {number} has handed out "{item}" already. Say whether this invoice bills its parts',
+    'سبق أن صرف أمر الخدمة {number} الصنف "{item}". حدد هل تشمل هذه الفاتورة قطع غياره',
+  ],
   takes_no_note: ['This document takes no such warehouse note', 'لا يمكن إنشاء هذا الإذن المخزني لهذا المستند'],
   note_made: ['The warehouse note is up to date', 'تم تحديث الإذن المخزني'],
   not_to_mail: [
@@ -54,6 +58,7 @@ export const texts = defineTexts({
 })
 
 export const fieldNames = defineTexts({
+  service_order_id: ['Service Order', 'أمر الخدمة'],
   invoice_date: ['Issue Date', 'تاريخ الإصدار'],
   from_email: ['Email', 'البريد الإلكتروني'],
   to_email: ['Email', 'البريد الإلكتروني'],

@@ -186,6 +186,23 @@ test('the customer returns what he has, whatever came back before the invoice, a
   expect(await inStock()).toBe(9)
 })
 
+test('the form of a delivery gets what the customer still misses', async () => {
+  const { owner, chair, sell, made, note, chairs, read, here } = await shop()
+  const sale = await sell({ items: [chairs(6), chairs(4, 90)] })
+  await sell({ type: 'bounce_invoice', reference_id: sale.id, items: [chairs(3)] })
+  const ofSale = { reference_type: modelClass.invoice, reference_id: sale.id }
+  const address = `modules/wsm/open-goods?${new URLSearchParams({ ...ofSale, reference_id: String(sale.id) })}`
+  const open = async () => (await owner.get(address)).body.data
+  expect(await open()).toEqual([{ item_id: chair.id, quantity: 7 }])
+  const delivery = await made(note('delivery_note', 7, ofSale))
+  expect(await open()).toEqual([])
+  await made(note('refund_note', 1, { related_id: delivery.id }))
+  expect(await open()).toEqual([{ item_id: chair.id, quantity: 1 }])
+  expect((await read(sale.id)).items).toMatchObject([{ processed_quantity: 6 }, { processed_quantity: 0 }])
+  const reader = await here.member({ apps: ['wsm'] })
+  expect((await reader.get(address)).status).toBe(403)
+})
+
 test('a return that is dated before its delivery brings the goods back on the day on which they left', async () => {
   const { sell, delivered, owner, chairs, inStock, made, note } = await shop()
   const sale = await sell({ items: [chairs(10)] })

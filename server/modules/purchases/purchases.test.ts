@@ -220,6 +220,24 @@ test('goods are received and billed once, also by two people at once', async () 
   await expectSoundBooks(here)
 })
 
+test('goods that came before their invoice was typed take it over, and do not come in twice', async () => {
+  const { here, owner, supplier, send, document, line, receive } = await purchasing()
+  const early = await receive(6, undefined, 7)
+  const found = async () => {
+    const { data } = (await owner.get(`${notes}?without_document=1&all_warehouses=1&target_id=${supplier.id}`)).body
+    return data.map(({ id }: { id: number }) => id)
+  }
+  const invoice = await send(invoices, document([line(10, 10)]))
+  expect(await found()).toEqual([early.id])
+  const ofInvoice = { reference_type: invoice.model_name, reference_id: invoice.id }
+  expect((await owner.put(`${notes}/${early.id}`, ofInvoice)).status).toBe(200)
+  expect([await found(), (await trialBalance(here)).inventory]).toEqual([[], 60])
+  expect((await owner.get(`${invoices}/${invoice.id}`)).body.data.items).toMatchObject([{ processed_quantity: 6 }])
+  expect((await owner.put(`${notes}/${(await receive(5)).id}`, ofInvoice)).status).toBe(422)
+  await receive(4, invoice)
+  await expectSoundBooks(here)
+})
+
 test('the invoices for an order that comes in parts add up to it', async () => {
   const { here, owner, send, document, line, receive } = await purchasing()
   const terms = {

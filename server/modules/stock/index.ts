@@ -15,7 +15,7 @@ export {
   type StockLine,
   type StockMove,
 } from './notes'
-export { keptOf, quantityOf } from './limits'
+export { keptOf, openGoodsOf, quantityOf } from './limits'
 export { onRevalued } from './replay'
 export {
   defineStockSource,

@@ -58,6 +58,15 @@ export const mostOf = async (context: Context, document: Reference, source: Stoc
   )
 }
 
+/** What a new note of a document can move of each item, and of which type it is. */
+export const openGoodsOf = async (context: Context, document: Reference) => {
+  const source = await loadSource(context, document)
+  if (!source) return
+  const most = await mostOf(context, document, source, { gone: [] })
+  const goods = [...most].flatMap(([item_id, open]) => (open ? [{ item_id, quantity: open / unit }] : []))
+  return { type: source.moves, goods }
+}
+
 /** The notes for a document cannot move more than the document contains. */
 export const keepWithinSource = async (
   context: Context,

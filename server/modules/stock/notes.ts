@@ -376,7 +376,11 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
   )
 
   if (related && !canReturn(note, related)) throw refusal(texts.unfit_related, {}, 'related_id')
-  const lines = await completeLines(context, note, move.lines ?? before?.lines ?? [], before?.lines ?? [], source)
+  // A note that gets its document only now is worth what that says.
+  const isTied = before && reference && !referenceOf(before.note)
+  const known = isTied ? before.lines.map(line => ({ ...line, cost: null, worth: null })) : (before?.lines ?? [])
+  const stored = isTied ? [] : (before?.lines ?? [])
+  const lines = await completeLines(context, note, move.lines ?? known, stored, source)
   if (source) await keepWithinSource(context, reference!, source, { id: note.id, lines, gone: goneWith(before) })
   if (before) await context.db.delete(stockLines).where(eq(stockLines.transaction_id, note.id))
   await insertAll(context, stockLines, lines)

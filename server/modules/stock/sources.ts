@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
 import type { WsmTransactionType } from '@contract/stock-transactions'
-import { and, eq, ne, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, eq, isNull, ne, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Reference } from '../books'
@@ -68,27 +69,42 @@ export const movedFor = async ({ db }: Context, documents: Reference[], where?: 
   return new Map(moved.map(({ item_id, quantity }) => [item_id, quantity]))
 }
 
-/** The same for a list of documents. Each comes together with the documents whose notes move the same goods. */
+/**
+ * The same for a list of documents, without what has come back by notes that name no document: its customer may get other
+ * pieces for it. Each comes together with the documents whose notes move the same goods.
+ */
 export const movedForEach = async ({ db }: Context, documents: Reference[][]) => {
-  const { sales_order_id, reference_type, reference_id } = stockTransactions
   const all = documents.flat()
-  const named = [...new Set(all.map(({ type }) => type))].map(type => {
-    const ids = all.flatMap(document => (document.type === type ? document.id : []))
-    return type === modelClass.salesOrder
-      ? among(sales_order_id, ids)
-      : and(eq(reference_type, type), among(reference_id, ids))
-  })
-  const moved = await db
+  const delivery = alias(stockTransactions, 'delivery')
+  const named = (notes: typeof stockTransactions | typeof delivery) =>
+    or(
+      ...[...new Set(all.map(({ type }) => type))].map(type => {
+        const ids = all.flatMap(document => (document.type === type ? document.id : []))
+        return type === modelClass.salesOrder
+          ? among(notes.sales_order_id, ids)
+          : and(eq(notes.reference_type, type), among(notes.reference_id, ids))
+      }),
+    ) ?? sql`false`
+  const { item_id, quantity, origin_id, transaction_id } = stockLines
+  const { id, state, reference_type, reference_id, sales_order_id } = stockTransactions
+  const gone = await db
+    .select({ sales_order_id, reference_type, reference_id, item_id, quantity })
+    .from(stockLines)
+    .innerJoin(stockTransactions, eq(id, transaction_id))
+    .where(and(named(stockTransactions), ne(state, 'canceled')))
+  const back = await db
     .select({
-      sales_order_id,
-      reference_type,
-      reference_id,
-      item_id: stockLines.item_id,
-      quantity: stockLines.quantity,
+      sales_order_id: delivery.sales_order_id,
+      reference_type: delivery.reference_type,
+      reference_id: delivery.reference_id,
+      item_id,
+      quantity: sql<number>`-${quantity}`.mapWith(Number),
     })
     .from(stockLines)
-    .innerJoin(stockTransactions, eq(stockTransactions.id, stockLines.transaction_id))
-    .where(and(or(...named) ?? sql`false`, ne(stockTransactions.state, 'canceled')))
+    .innerJoin(stockTransactions, eq(id, transaction_id))
+    .innerJoin(delivery, eq(delivery.id, origin_id))
+    .where(and(named(delivery), ne(state, 'canceled'), isNull(reference_id), isNull(sales_order_id)))
+  const moved = [...gone, ...back]
   const byDocument = new Map<string, Set<(typeof moved)[0]>>()
   const tie = (type: string | null, id: number | null, line: (typeof moved)[0]) => {
     const lines = byDocument.get(`${type} ${id}`) ?? new Set()

@@ -1,7 +1,7 @@
 import { modelClass } from '@contract/models'
 import { transactionRight } from '@contract/stock-transactions'
 import { isTruthy } from '@contract/values'
-import { and, desc, eq, inArray, not, or, sql } from 'drizzle-orm'
+import { and, desc, eq, inArray, isNull, not, or, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { isNumbered, storedDocument } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
@@ -14,7 +14,7 @@ import { asId, asNumber } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { during, equals, refuseChanged, resource } from '../../core/resource'
 import { holdBooks } from '../books'
-import { cancelStock, moveStock, type StockLine, type StockMove } from '../stock'
+import { cancelStock, moveStock, openGoodsOf, type StockLine, type StockMove } from '../stock'
 import { stockLines, stockTransactions, warehouses, type Note } from '../stock/tables'
 import { byLedMembers } from '../team/access'
 import { base, hasApp, inBranch, mustWorkIn, worksIn } from './access'
@@ -65,6 +65,9 @@ const shown = resource(transactionsPath, transactionRecord, {
     target_id: ofTarget,
     item_id: withItem,
     date_range: (range, context) => during(notes.day, range, context),
+    /** Notes that can still take the document of their goods. */
+    without_document: wanted =>
+      isTruthy(wanted) ? and(isNull(notes.reference_id), isNull(notes.sales_order_id), not(isBilled())) : undefined,
   },
   order: [desc(notes.day), desc(notes.id)].map(order => sql`${order}`),
 })
@@ -163,6 +166,18 @@ const readMove = async (context: Context, before?: Note): Promise<StockMove> => 
   }
 }
 
+/** What the next note of a document can move, for the form of that note. */
+const showOpenGoods = async (context: Context) => {
+  const { reference_type, reference_id, sales_order_id } = context.query
+  const order = { type: modelClass.salesOrder, id: asId(sales_order_id) ?? 0 }
+  const open = await openGoodsOf(
+    context,
+    order.id ? order : { type: String(reference_type), id: asId(reference_id) ?? 0 },
+  )
+  if (open && !context.can(transactionRight(open.type))) throw forbidden()
+  return { data: open?.goods ?? [] }
+}
+
 const create = async (context: Context) =>
   storedDocument(context, 'created', notes, await answered(context, await makeNote(context, await readMove(context))))
 
@@ -203,6 +218,7 @@ const accepted = takingLines('items', 'serial_numbers')
 
 export default [
   inBranch(query => (query.warehouse_id || isTruthy(query.all_warehouses)) && 'all')(shown.endpoints.list),
+  get(`${base}/open-goods`, showOpenGoods, readers),
   get(one, show, readers),
   post(transactionsPath, create, accepted),
   put(one, changing(readMove), accepted),
