@@ -1,6 +1,4 @@
 import { and, asc, desc, eq, exists, ne, not, sql } from 'drizzle-orm'
-import { among } from '../../core/columns'
-import { dealt, idsOf } from '../../core/record'
 import { openRepairs } from '../invoices'
 import { invoices } from '../invoices/tables'
 import { movedForEach, withProcessed } from '../stock'
