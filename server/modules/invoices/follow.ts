@@ -20,7 +20,7 @@ import {
   installmentsOf,
   syncPayable,
 } from '../payments'
-import { keepUnitsFree, syncInvoicedOrder } from '../sales'
+import { findOrder, keepUnitsFree, syncInvoicedOrder } from '../sales'
 import { automaticNoteOf, concernsStock, movedFor, moveWhatIsOpen } from '../stock'
 import { stockTransactions } from '../stock/tables'
 import { costAsMoved } from './costs'
@@ -92,7 +92,8 @@ const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: 
   if (!isNew) await followDate(context, document, paidAt(before), paidAt(invoice))
   if (invoice.payment_type === 'cash') {
     if (!changed) return
-    await checkUnplanned(context, document)
+    const agreed = before ?? (invoice.sales_order_id ? await findOrder(context, invoice.sales_order_id) : undefined)
+    if (agreed?.payment_type === 'installment') await checkUnplanned(context, document)
     // Whoever chooses cash on a later day has received it now.
     const isLater = !isNew && !(await enteredToday(context))(before)
     await collectInCash(context, document, isLater ? { ...payment, completed_at: now(context) } : payment)
