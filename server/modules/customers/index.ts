@@ -63,7 +63,7 @@ export {
   type ShortCustomer,
 } from './record'
 export { askedTags, customerDimensions, ofCustomer, ofTags } from './report-filters'
-export { faultsOfNewCustomer, firstAssignment } from './rules'
+export { checkCustomer, firstAssignment } from './rules'
 export { agencyOf } from './seed'
 export { customerSheet } from './sheet'
 export { tagNames, tagsNamed } from './tags'

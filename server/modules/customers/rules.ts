@@ -90,12 +90,7 @@ const faultOfArea = async ({ db }: Context, { area_id, state_id }: Row) => {
   return (area.state_id ?? state_id) === state_id ? {} : { area_id: texts.other_province }
 }
 
-/** What the form would refuse in a new customer who is made from another record. */
-export const faultsOfNewCustomer = (context: Context, customer: Values) => {
-  const missing = Object.fromEntries(Object.values(requirableFields).map(name => [name, null]))
-  return checkCustomer(context, { ...missing, root_type: 'customer', custom: {}, ...customer })
-}
-
+/** Judges only what is given. So another record, such as a lead, becomes a customer by what it can hold. */
 export const checkCustomer = async (context: Context, values: Readonly<Values>, before?: Row) => {
   const changed = (...names: (keyof Row)[]) => names.some(changes(values, before))
   const customer = { ...before, ...values } as Row

@@ -240,7 +240,7 @@ test('a lead whom the form of customers would refuse is named with what is wrong
   await owner.post('modules/settings', {
     group: 'shared',
     key: 'interface_flags',
-    value: { 'customer-area': { required: true } },
+    value: { 'customer-area': { required: true }, 'customer-customer_kind': { required: true } },
   })
   const there = { country_code: 'EG', area_id: area.id }
   const [bare, moved, sound] = [
@@ -256,9 +256,12 @@ test('a lead whom the form of customers would refuse is named with what is wrong
   expect((await owner.post(`${leads}/link`, { ids })).body.data).toHaveLength(2)
   expect(await field('id', `${leads}?status=linked`)).toEqual([sound.id])
 
+  // What only customers have is asked for when somebody next edits the customer.
   await owner.post(`${customers}/fields`, { name: 'Grade', is_required: true })
   const last = await add({ ...there, state_id: cairo.id })
-  expect((await owner.post(`${leads}/link`, { ids: [last.id] })).body.data).toMatchObject([{ lead_id: last.id }])
+  expect((await owner.post(`${leads}/link`, { ids: [last.id] })).body.data).toEqual([])
+  const [customer] = await field('customer_id', `${leads}?lead_id=${last.id}`)
+  expect((await owner.put(`${customers}/${customer}`, { notes: 'Called', custom: {} })).status).toBe(422)
 })
 
 test('reports count each lead once, by its own source and tags, also after it has been linked', async () => {

@@ -12,8 +12,8 @@ import { updateAll } from '../../core/rows'
 import { filled, say } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import {
+  checkCustomer,
   defaultCountry,
-  faultsOfNewCustomer,
   firstAssignment,
   firstStatus,
   holdersOf,
@@ -66,11 +66,14 @@ const customersOf = async (context: Context, candidates: Candidate[]) => {
   }))
 }
 
-/** What the form of customers would refuse in those whom these leads become. */
+/**
+ * What the form of customers would refuse in what these leads say. Fields that only customers have are asked for when
+ * somebody next edits the customer.
+ */
 const refusedAmong = async (context: Context, candidates: Candidate[]) => {
   const refused: LeadDuplicate[] = []
   for (const [index, customer] of (await customersOf(context, candidates)).entries()) {
-    const faults = Object.entries(await faultsOfNewCustomer(context, customer))
+    const faults = Object.entries(await checkCustomer(context, customer))
     const { id: lead_id, company } = candidates[index].lead
     const told = faults.map(([field, text]) => say(context.locale, text, field)).join(' · ')
     if (told) refused.push({ lead_id, company, faults: told })
