@@ -26,7 +26,7 @@ export interface Occurrence {
   ends_at: Date
 }
 
-const occurrenceOn = ({ starts, ends }: ShiftTimes, day: string, timeZone: string): Occurrence => ({
+export const occurrenceOn = ({ starts, ends }: ShiftTimes, day: string, timeZone: string): Occurrence => ({
   day,
   starts_at: momentOn(day, starts, timeZone),
   ends_at: momentOn(day, ends > starts ? ends : ends + dayMinutes, timeZone),

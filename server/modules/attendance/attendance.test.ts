@@ -3,6 +3,7 @@ import { dayBeside, daysBetween } from '@contract/attendance'
 import { netSalary, overtimePay } from '@contract/salaries'
 import { momentOn } from '@contract/time-zones'
 import { describe, expect, test } from 'vitest'
+import { actor } from '../../companies/actor'
 import { asOwner } from '../../core/callers'
 import { company } from '../../testing/suite'
 import delaySlices from './delay-slices'
@@ -303,38 +304,96 @@ test('a forgotten attendance is closed at the end of its shift, and not paid unt
   })
 })
 
-test('who works in a shift, was there on a day or forgot to check out leaves it to somebody else', async () => {
-  const { owner, made, hire, colleague, check, shifts } = await office()
-  const clerk = await colleague('hr_view_attendance_shifts', 'hr_update_employee_salaries', 'hr_view_departments')
-  const [department, other] = [
-    await made('departments', { name: 'Office' }),
-    await made('departments', { name: 'Lab' }),
-  ]
-  const employee = await hire({ member_id: clerk.id, department_id: department })
+test('whoever was at work on a day or forgot to check out leaves that to the owner', async () => {
+  const { owner, made, hire, colleague, check } = await office()
+  const clerk = await colleague('hr_view_attendance_shifts', 'hr_update_employee_salaries')
+  const employee = await hire({ member_id: clerk.id })
   const { id } = (await check('in', employee, moment('Mon 09:30'))).body.data
-  const holiday = (day: string) => ({
+  const holiday = (from: string, to = from) => ({
     title: 'Feast',
-    starts_at: moment(`${day} 12:00`),
-    ends_at: moment(`${day} 12:00`),
+    starts_at: moment(`${from} 12:00`),
+    ends_at: moment(`${to} 12:00`),
   })
   const past = await made('holidays', holiday('Mon'))
   const tried = async (by: typeof owner) => [
-    (await by.put(`${at}/attendance-shifts/${shifts.day}`, { end: '2026-01-12T08:00:00Z' })).status,
     (await by.post(`${at}/attendances/${id}/force-checkout`)).status,
-    (await by.put(`${at}/departments/${department}`, { weekend_days: ['1'] })).status,
-    (await by.post(`${at}/holidays`, holiday('Mon'))).status,
+    (await by.post(`${at}/holidays`, holiday('Mon', 'Thu'))).status,
     (await by.put(`${at}/holidays/${past}`, holiday('Tue'))).status,
     (await by.delete(`${at}/holidays/${past}`)).status,
   ]
-  expect(await tried(clerk)).toEqual([403, 403, 403, 403, 403, 403])
-  expect((await clerk.get(`${at}/holidays`)).body.data).toMatchObject([{ is_of_others: true }])
-  expect([
-    (await clerk.put(`${at}/attendance-shifts/${shifts.night}`, { name: 'Late' })).status,
-    (await clerk.put(`${at}/departments/${other}`, { weekend_days: ['1'] })).status,
-    (await clerk.put(`${at}/departments/${department}`, { name: 'HR' })).status,
-    (await clerk.post(`${at}/holidays`, holiday('Tue'))).status,
-  ]).toEqual([200, 200, 200, 200])
-  expect(await tried(owner)).toEqual([200, 200, 200, 200, 200, 200])
+  expect((await clerk.put(`${at}/holidays/${past}`, { title: 'Spring' })).status).toBe(200)
+  expect((await clerk.put(`${at}/holidays/${past}`, holiday('Mon', 'Tue'))).status).toBe(200)
+  expect(await tried(clerk)).toEqual([403, 403, 403, 403])
+  expect((await clerk.post(`${at}/holidays`, holiday('Tue'))).status).toBe(200)
+  expect(await tried(owner)).toEqual([200, 200, 200, 200])
+})
+
+test('new hours hold for the whole day, but from tomorrow if they are of whoever changes them', async () => {
+  const { owner, hire, colleague, ...here } = await office()
+  const clerk = await colleague('hr_view_attendance_shifts')
+  const by = (who: typeof clerk, time: string) => actor(here, async () => who.user_id, { on: moment(time) })
+  const hours = (start: string) => ({ start: moment(`Mon ${start}`), end: moment('Mon 17:00') })
+  const { id: shift_id } = await by(owner, 'Mon 08:00').post(`${at}/attendance-shifts`, {
+    name: 'A',
+    ...hours('09:00'),
+  })
+  const [karim, own] = [await hire({}, [shift_id]), await hire({ member_id: clerk.id }, [shift_id])]
+  const come = (employee_id: number, time: string) =>
+    by(owner, time).post(`${at}/attendances/check-in`, { employee_id, shift_id })
+  const late = async () => {
+    const { attendances } = (await owner.get(`${at}/reports/employee-attendances?month[month]=2&month[year]=2026`)).body
+    return attendances
+      .map(
+        (row: any) =>
+          `${row.employee_id === own ? 'own' : 'karim'} ${row.checkin_at.slice(8, 10)} ${row.checkin_delay_minutes}`,
+      )
+      .sort()
+  }
+  const move = (who: typeof clerk, time: string, start: string) =>
+    by(who, time).put(`${at}/attendance-shifts/${shift_id}`, hours(start))
+
+  await come(karim, 'Mon 09:20')
+  for (const employee of [karim, own]) await come(employee, 'Tue 09:20')
+  await move(clerk, 'Tue 10:00', '09:20')
+  expect(await late()).toEqual(['karim 02 20', 'karim 03 20', 'own 03 20'])
+  await come(own, 'Wed 09:25')
+  expect(await late()).toContain('own 04 5')
+  // The owner decides about this very day.
+  await move(owner, 'Wed 10:00', '09:10')
+  expect(await late()).toEqual(['karim 02 20', 'karim 03 20', 'own 03 20', 'own 04 15'])
+  await move(clerk, 'Wed 11:00', '09:25')
+  await move(owner, 'Wed 12:00', '09:15')
+  await come(karim, 'Thu 09:25')
+  expect(await late()).toEqual(['karim 02 20', 'karim 03 20', 'karim 05 10', 'own 03 20', 'own 04 10'])
+})
+
+test('a slip that is corrected before it has counted on any day never counts', async () => {
+  const { owner, made, hire, check, shift, setting, colleague } = await office()
+  const clerk = await colleague('hr_view_attendance_shifts', 'hr_view_departments', 'hr_view_employees')
+  const karim = await hire()
+  await check('in', karim, moment('Mon 09:00'))
+  const early = await shift('Early', '05:00', '13:00')
+  const sara = await hire({ name: 'Sara' }, [early])
+  const come = async (day: string) => {
+    const { body } = await check('in', sara, moment(`${day} 09:10`), { shift_id: early })
+    return body.data.checkin_delay_minutes
+  }
+  expect(await come('Mon')).toBe(130)
+  await clerk.put(`${at}/attendance-shifts/${early}`, { start: '2026-01-12T07:00:00Z' })
+  expect(await come('Tue')).toBe(10)
+  const { attendances } = (
+    await owner.get(`${at}/reports/employee-attendances?month[month]=2&month[year]=2026&employee_id=${sara}`)
+  ).body
+  expect(attendances.map((row: any) => row.checkin_delay_minutes)).toEqual([10, 10])
+
+  // Karim's department is set only now, and its weekend corrected at once.
+  await setting('vacation_week_days', [])
+  const lab = await made('departments', { name: 'Lab', weekend_days: ['1'] })
+  await owner.put(`${at}/employees/${karim}`, { department_id: lab })
+  await clerk.put(`${at}/departments/${lab}`, { weekend_days: ['2'] })
+  const away = { employee_id: karim, type: 'unpermissioned_absence' }
+  const absence = await made('absences', { ...away, absent_starts_at: '2026-03-02', absent_ends_at: '2026-03-04' })
+  expect((await owner.get(`${at}/absences/${absence}`)).body.data.total_days).toBe(2)
 })
 
 test('whoever forgot to check out is paid no overtime, though his shift ended only an hour ago', async () => {

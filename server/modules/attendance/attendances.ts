@@ -12,21 +12,13 @@ import { asDate, asId } from '../../core/query'
 import { one, only, record, withheld, type Field, type RecordFrom } from '../../core/record'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { faultOfCustomer, shortCustomer } from '../customers'
-import {
-  hrPath,
-  isHimself,
-  mayChangePay,
-  shiftRecord,
-  shortEmployee,
-  texts as peopleTexts,
-  type ShiftRow,
-} from '../people'
+import { hrPath, isHimself, mayChangePay, shiftRecord, shortEmployee, texts as peopleTexts } from '../people'
 import { attendanceShifts, employees, employeeShifts, hrBranches, type EmployeeRow } from '../people/tables'
 import { settingValue } from '../settings/values'
 import { findVisibleSupplier, shortSupplier } from '../suppliers'
 import { shortMember } from '../team/members'
 import { clockOf, isPlausibleDate } from './calendar'
-import { ruleNames, rulesSince } from './former-rules'
+import { rulesSince } from './former-rules'
 import { renewMonths } from './renewal'
 import { attendances, type AttendanceRow } from './tables'
 import { texts } from './texts'
@@ -78,15 +70,9 @@ const offeredShifts = async (context: Context, employee_id: number, at: Date) =>
     .where(eq(employeeShifts.employee_id, employee_id))
     .orderBy(asc(attendanceShifts.id))
   const timeZone = await clockOf(context)
-  const { ruleOn } = await rulesSince(context, dayBeside(onClock(at, timeZone).day, -1))
-  const hoursOf =
-    ({ id, starts, ends }: ShiftRow) =>
-    (day: string) => ({
-      starts: ruleOn(day, ruleNames.hoursOf(id, 'starts'), starts),
-      ends: ruleOn(day, ruleNames.hoursOf(id, 'ends'), ends),
-    })
+  const { hoursOn } = await rulesSince(context, dayBeside(onClock(at, timeZone).day, -1))
   return rows
-    .map(({ shift }) => ({ shift, occurrence: occurrenceFor(hoursOf(shift), at, timeZone) }))
+    .map(({ shift }) => ({ shift, occurrence: occurrenceFor(day => hoursOn(shift, day), at, timeZone) }))
     .map(found => ({
       ...found,
       away: distanceTo(found.occurrence, at),

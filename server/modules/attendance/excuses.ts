@@ -1,11 +1,9 @@
 import { onClock } from '@contract/time-zones'
 import { takeTurns } from '../../core/context'
-import { now } from '../../core/dates'
 import { onEventOf } from '../../core/events'
 import { attendanceOrders } from '../people/tables'
 import { clockOf } from './calendar'
 import { renewMonths } from './renewal'
-import { delaySlices } from './tables'
 
 type Order = typeof attendanceOrders.$inferSelect
 
@@ -23,10 +21,4 @@ onEventOf(attendanceOrders, async (context, { name, record, changes }) => {
     [order.employee_id],
     ({ shift_starts_at: at }) => Boolean(at && order.starts_at <= at && order.ends_at >= at),
   )
-})
-
-/** A rule of lateness holds from today on, for everybody alike: also for those who have already come. */
-onEventOf(delaySlices, async context => {
-  const { day } = onClock(now(context), await clockOf(context))
-  await renewMonths(context, { first: day, last: day })
 })

@@ -1,10 +1,8 @@
 import { onClock } from '@contract/time-zones'
-import { asc, gt } from 'drizzle-orm'
+import { and, asc, eq, gt } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { companyTimeZone, now } from '../../core/dates'
-import { onRecordEvent } from '../../core/events'
-import { attendanceShifts, departments, employees } from '../people/tables'
-import { settings } from '../settings/tables'
+import type { ShiftRow } from '../people'
 import { absences, attendances, formerRules } from './tables'
 
 // Each day is judged by the rules of that day, also when it is worked out again later. So whoever changes a rule keeps
@@ -19,6 +17,10 @@ export const ruleNames = {
   hoursOf: (shift_id: number, end: 'starts' | 'ends') => `${end} of shift ${shift_id}`,
 }
 
+/** Today by the company's clock, or the day of another moment. */
+export const companyDay = async (context: Context, moment = now(context)) =>
+  onClock(moment, await companyTimeZone()(context)).day
+
 /** Before anything is recorded, HR only describes how the company has always worked. */
 const isDescribing = async ({ db }: Context) => {
   for (const table of [attendances, absences])
@@ -26,31 +28,41 @@ const isDescribing = async ({ db }: Context) => {
   return true
 }
 
-/** Call it with the old value. A change holds from its day on; of several on one day, the last one holds for that day. */
-export const keepRule = async (context: Context, rule: string, value: unknown) => {
+/** The first day of a rule that holds for all days. */
+export const always = '0001-01-01'
+
+/** Call it with the old value. The new one holds from a day on: today by default. */
+export const keepRule = async (context: Context, rule: string, value: unknown, from?: string) => {
   if (await isDescribing(context)) return
-  const { day: until } = onClock(now(context), await companyTimeZone()(context))
-  await context.db.insert(formerRules).values({ rule, until, value }).onConflictDoNothing()
+  const today = await companyDay(context)
+  const until = from ?? today
+  // A change that was to hold from tomorrow has judged nobody yet.
+  const [ahead] = await context.db
+    .delete(formerRules)
+    .where(and(eq(formerRules.rule, rule), gt(formerRules.until, until > today ? until : today)))
+    .returning()
+  if (until === always) return
+  // Of several changes on one day, the last one holds for that day.
+  await context.db
+    .insert(formerRules)
+    .values({ rule, until, value: ahead ? ahead.value : value })
+    .onConflictDoNothing()
 }
 
 /** What the rules have said on the days from `first` on. */
 export const rulesSince = async ({ db }: Context, first: string) => {
   const former = await db.select().from(formerRules).where(gt(formerRules.until, first)).orderBy(asc(formerRules.until))
+  const ruleOn = <T>(day: string, rule: string, present: T): T => {
+    const found = former.find(row => row.rule === rule && row.until > day)
+    return found ? (found.value as T) : present
+  }
   return {
     areUnchanged: !former.length,
-    ruleOn<T>(day: string, rule: string, present: T): T {
-      const found = former.find(row => row.rule === rule && row.until > day)
-      return found ? (found.value as T) : present
-    },
+    ruleOn,
+    /** The hours that a shift had on a day. */
+    hoursOn: ({ id, starts, ends }: ShiftRow, day: string) => ({
+      starts: ruleOn(day, ruleNames.hoursOf(id, 'starts'), starts),
+      ends: ruleOn(day, ruleNames.hoursOf(id, 'ends'), ends),
+    }),
   }
 }
-
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  if (name !== 'updated') return
-  const { weekend_days, department_id, vacation_week_days, starts, ends } = changes
-  if (table === settings && vacation_week_days) await keepRule(context, ruleNames.weekend, vacation_week_days[0])
-  if (table === departments && weekend_days) await keepRule(context, ruleNames.weekendOf(record.id), weekend_days[0])
-  if (table === employees && department_id) await keepRule(context, ruleNames.departmentOf(record.id), department_id[0])
-  if (table === attendanceShifts && starts) await keepRule(context, ruleNames.hoursOf(record.id, 'starts'), starts[0])
-  if (table === attendanceShifts && ends) await keepRule(context, ruleNames.hoursOf(record.id, 'ends'), ends[0])
-})

@@ -1,43 +1,42 @@
+import { daysBetween, isWithin } from '@contract/attendance'
 import { onClock } from '@contract/time-zones'
 import { and, desc, eq, gte, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { record, type Field, type RecordFrom } from '../../core/record'
+import { record, type RecordFrom } from '../../core/record'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { hrPath, ownEmployees } from '../people'
 import { clockOf, daysOfHoliday, isPlausibleDate } from './calendar'
 import { renewMonths } from './renewal'
 import { absences, attendances, holidays, type HolidayRow } from './tables'
+import { texts } from './texts'
 
 /**
- * On a holiday nobody is late, and work and leave count otherwise. So whoever was at work or away on one of its days does
- * not decide about it, unless he is the owner.
+ * On a holiday nobody is late, and work and leave count otherwise. So whoever was at work or away on a day does not decide
+ * whether it was one, unless he is the owner.
  */
-const concernCaller: Field<boolean> = async (context, rows: HolidayRow[]) => {
-  if (!rows.length || !context.member || context.member.is_owner) return rows.map(() => false)
+const refuseOwnDays = async (context: Context, before: HolidayRow | undefined, after?: HolidayRow) => {
+  const { db, member } = context
+  if (member?.is_owner) return
   const timeZone = await clockOf(context)
-  const { day: today } = onClock(now(context), timeZone)
-  const spans = rows.map(row => daysOfHoliday(row, timeZone))
+  const [former, present] = [before, after].map(holiday => (holiday ? [daysOfHoliday(holiday, timeZone)] : []))
+  const first = [...former, ...present].map(span => span.first).sort()[0]
   const own = ownEmployees(context)
-  const first = spans.map(span => span.first).sort()[0]
-  const present = context.db
+  const worked = await db
     .selectDistinct({ first: attendances.day, last: attendances.day })
     .from(attendances)
     .where(and(inArray(attendances.employee_id, own), gte(attendances.day, first)))
-  const away = context.db
+  const away = await db
     .select({ first: absences.absent_starts_at, last: absences.absent_ends_at })
     .from(absences)
     .where(and(inArray(absences.employee_id, own), gte(absences.absent_ends_at, first)))
-  const found = [...(await present), ...(await away)].filter(span => span.first <= today)
-  return spans.map(({ first, last }) => found.some(span => span.first <= last && span.last >= first))
+  const { day: today } = onClock(now(context), timeZone)
+  const days = [...worked, ...away].flatMap(span => daysBetween(span.first, span.last)).filter(day => day <= today)
+  if (days.some(day => isWithin(former, day) !== isWithin(present, day))) throw new Refusal(403, texts.own_day)
 }
 
-const refuseOwnDays = async (context: Context, rows: HolidayRow[]) => {
-  if ((await concernCaller(context, rows, [])).includes(true)) throw new Refusal(403, 'own_earnings')
-}
-
-const holidayRecord = record(holidays, { is_of_others: concernCaller })
+const holidayRecord = record(holidays)
 export type HrHoliday = RecordFrom<typeof holidayRecord>
 
 /** When a day becomes a holiday, whoever was at work on it was neither late nor working overtime. */
@@ -62,11 +61,11 @@ export default resource(`${hrPath}/holidays`, holidayRecord, {
     if (!isPlausibleDate(ends_at)) return { ends_at: 'wrong' }
   },
   async saved(context, holiday, _body, before) {
-    await refuseOwnDays(context, before ? [before, holiday] : [holiday])
+    await refuseOwnDays(context, before, holiday)
     await follow(context, [before, holiday])
   },
   async remove(context, holiday) {
-    await refuseOwnDays(context, [holiday])
+    await refuseOwnDays(context, holiday)
     await context.db.delete(holidays).where(eq(holidays.id, holiday.id))
     await follow(context, [holiday])
   },

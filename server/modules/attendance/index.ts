@@ -9,6 +9,7 @@ import penalties from './penalties'
 import reports from './reports'
 import { sample } from './seed'
 import './excuses'
+import './rule-changes'
 
 tellAttendance(monthsOfAttendance)
 

@@ -10,6 +10,10 @@ export const texts = defineTexts({
     'The time of your own check-in or check-out can only be chosen by somebody else',
     'لا يمكن تحديد وقت حضورك أو انصرافك إلا بواسطة شخص آخر',
   ],
+  own_day: [
+    'You were at work or away on one of these days yourself, so only the owner decides whether it is a holiday',
+    'كنت في العمل أو غائبًا في أحد هذه الأيام، لذلك لا يقرر ما إذا كان عطلة إلا المالك',
+  ],
   lies_ahead: ['A check-in or check-out cannot lie in the future', 'لا يمكن تسجيل الحضور أو الانصراف في وقت مستقبلي'],
   already_recorded: ['The attendance at this time has already been recorded', 'تم تسجيل الحضور في هذا الوقت من قبل'],
   not_checked_in: [

@@ -1,7 +1,9 @@
 import { momentOn } from '@contract/time-zones'
 import { netSalary, salaryAmountFields } from '@contract/salaries'
 import { expect, test } from 'vitest'
+import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
+import { attendanceShifts } from '../people/tables'
 
 // Three months of pay, with a raise in the middle of one, and with what is corrected once a month was paid. Karim earns 300 a day, and 56.25 for an hour longer.
 
@@ -9,7 +11,8 @@ const at = 'modules/human-resources'
 const moment = (day: string, hour: number) => momentOn(`2026-${day}`, hour * 60, 'Africa/Cairo')
 
 const office = async () => {
-  const { owner } = await company()
+  const here = await company()
+  const { owner } = here
   await owner.post('modules/settings', { group: 'human-resources', key: 'vacation_week_days', value: ['5'] })
   const { id: shift_id } = await owner.create(`${at}/attendance-shifts`, {
     name: 'Day',
@@ -17,6 +20,7 @@ const office = async () => {
     start: moment('01-12', 9),
     end: moment('01-12', 17),
   })
+  await inRequest(here, ({ db }) => db.update(attendanceShifts).set({ created_at: moment('01-01', 9) }))
   const { id: penalty_type_id } = await owner.create(`${at}/penalty-types`, { name: 'Damage' })
   const hire = async (name: string, values: object = {}) => {
     const pay = { basic_salary_amount: 9000, overtime_rate: 1.5, attendance_shifts_ids: [shift_id] }

@@ -1,14 +1,12 @@
-import { and, asc, eq, inArray } from 'drizzle-orm'
-import { isDeepStrictEqual } from 'node:util'
+import { asc } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
 import { get, type Endpoint } from '../../core/endpoint'
 import { readPoint } from '../../core/places'
 import { only, record, withheld, type RecordFrom } from '../../core/record'
-import { Refusal, type FieldErrors } from '../../core/refusal'
+import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { plainOf } from '../../core/search'
-import { ownEmployees } from './own'
-import { departments, employees, hrBranches, jobTitles, penaltyTypes } from './tables'
+import { departments, hrBranches, jobTitles, penaltyTypes } from './tables'
 
 export const hrPath = 'modules/human-resources'
 
@@ -75,13 +73,6 @@ const titles = resource(`${hrPath}/job-titles`, titleRecord, {
   check: (_, values) => faultOfName(values),
 })
 
-const worksIn = async (context: Context, department_id: number) =>
-  !context.member?.is_owner &&
-  (await context.db.$count(
-    employees,
-    and(eq(employees.department_id, department_id), inArray(employees.id, ownEmployees(context))),
-  )) > 0
-
 /** Visitors who apply for a job choose their present title from this list, so it is public. */
 const openToVisitors = (list: Endpoint): Endpoint => ({ ...list, for: 'anyone' })
 
@@ -98,9 +89,6 @@ export default [
     async check(context, { weekend_days, parent_department_id: parent }, before): Promise<FieldErrors | void> {
       if (weekend_days && !weekend_days.every(isWeekDay)) return { weekend_days: 'wrong' }
       if (before && parent && (await isBelow(context, parent, before.id))) return { parent_department_id: 'wrong' }
-      // On a day off nobody is late.
-      const isOther = before && weekend_days && !isDeepStrictEqual(weekend_days, before.weekend_days)
-      if (isOther && (await worksIn(context, before.id))) throw new Refusal(403, 'own_earnings')
     },
   }),
   ...resource(`${hrPath}/branches`, branchRecord, {

@@ -1,5 +1,4 @@
 import { momentOn, onClock } from '@contract/time-zones'
-import { inArray } from 'drizzle-orm'
 import { asking } from '../../core/asking'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
@@ -9,8 +8,7 @@ import { record, withheld, type Field, type RecordFrom } from '../../core/record
 import type { FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { hrPath } from './organization'
-import { ownEmployees } from './own'
-import { attendanceShifts, employeeShifts } from './tables'
+import { attendanceShifts } from './tables'
 
 export type ShiftRow = typeof attendanceShifts.$inferSelect
 
@@ -48,23 +46,12 @@ const faultsOfTimes = ({ body }: Context, _values: unknown, before?: ShiftRow): 
   return Object.fromEntries(missing.map(([field]) => [field, body[field] ? 'wrong' : 'required']))
 }
 
-const ofCaller = (context: Context) =>
-  inArray(
-    attendanceShifts.id,
-    context.db
-      .select({ id: employeeShifts.shift_id })
-      .from(employeeShifts)
-      .where(inArray(employeeShifts.employee_id, ownEmployees(context))),
-  )
-
 const right = 'hr_view_attendance_shifts'
 
 const shifts = resource(`${hrPath}/attendance-shifts`, shiftRecord, {
   fields: ['name', 'type'],
   search: ['name'],
   rights: { create: right, update: right, delete: right },
-  // Who works in a shorter shift has more overtime.
-  earnings: ofCaller,
   complete: readTimes,
   check: faultsOfTimes,
 })
