@@ -573,6 +573,10 @@ test('rows of a spreadsheet that follow each other with one customer and the sam
   expect([march.devices.length, february.type]).toEqual([1, 'warranty'])
   expect(february.devices).toMatchObject([{ device_unit_codes: ['B-1', 'B-2'], cost: 100 }, { cost: 20 }])
 
+  // A second device like one that is already there, from another day on.
+  const further = ['Palm', 'Toner', '2026-03-15', 'Warranty', '', 20]
+  await made(owner.post(`${contracts}/import`, await upload([head, further])))
+
   const terms = [
     [...head, 'Cost Type', 'Invoicing Period'],
     ['Palm', 'PRN', '2026-04-01', '', '', 450, 'Monthly Cost', 'Quarterly'],

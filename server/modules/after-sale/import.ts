@@ -24,10 +24,13 @@ interface Device {
 const overlap = (one: Device, other: Device) =>
   (!one.to || !other.from || other.from <= one.to) && (!other.to || !one.from || one.from <= other.to)
 
-/**
- * Finds the contract under which a device is already while the new one runs, so that importing a file twice does not
- * double what is invoiced. Serial numbers or else places tell devices of one kind apart.
- */
+/** Without serial numbers, only a device at the same place and for the same time is taken for the same one. */
+const isSame = (one: Device, other: Device) =>
+  one.codes.length || other.codes.length
+    ? overlap(one, other) && one.codes.some(code => other.codes.includes(code))
+    : [one.location ?? '', one.from, one.to].join() === [other.location ?? '', other.from, other.to].join()
+
+/** Finds the contract under which a device is already, so that importing a file twice does not double what is invoiced. */
 const coveredDevices = async ({ db }: Context) => {
   const known = await db
     .select({
@@ -45,12 +48,7 @@ const coveredDevices = async ({ db }: Context) => {
   const ofKind = new Map<string, typeof known>()
   const kindOf = ({ customer, item, type }: Device) => `${customer} ${item} ${type}`
   for (const device of known) ofKind.set(kindOf(device), [...(ofKind.get(kindOf(device)) ?? []), device])
-  return (device: Device) =>
-    ofKind.get(kindOf(device))?.find(other => {
-      if (!overlap(device, other)) return false
-      if (device.codes.length && other.codes.length) return device.codes.some(code => other.codes.includes(code))
-      return !device.location || !other.location || device.location === other.location
-    })?.contract
+  return (device: Device) => ofKind.get(kindOf(device))?.find(other => isSame(device, other))?.contract
 }
 
 /** Each row is a device. Successive rows with the same customer and the same terms become one contract. */

@@ -34,7 +34,9 @@ export const contactCells = {
 const signs = /[,،;؛|]|\r?\n|\s\/\s|[/–-](?=\s*[+(]?(?:\d\s?){7})(?<=(?:\d\s?){7}[/–-])/
 /** Between numbers that have dashes themselves: "0100-123-4567 - 0111-123-4567". */
 const betweenDashed = /(?:\/|\s[–-]\s)(?=[\s+(]*(?:\d[\s().-]*){8})(?<=(?:\d[\s().-]*){8}[/–-]\s?)/
-const separators = new RegExp(`${signs.source}|${betweenDashed.source}`)
+/** A number has at most fifteen digits, so a space with eight on both sides stands between two of them. */
+const betweenSpaced = /\s+(?=\+|0[1-9]|\d{8})(?=\+?(?:\d[\s().-]*){8})(?<=(?:\d[\s().-]*){8})/
+const separators = new RegExp([signs, betweenDashed, betweenSpaced].map(({ source }) => source).join('|'))
 
 const entriesIn = (cell: string) => cell.split(separators).map(entry => entry.trim())
 

@@ -8,15 +8,17 @@ import { itemsPath } from './rules'
 import { itemCategories, items } from './tables'
 import { texts } from './texts'
 
-const described = ({ name, description }: { name: string; description: string | null }) =>
-  `${name}\n${description ?? ''}`
+type Described = Pick<typeof items.$inferSelect, 'name' | 'unit' | 'description' | 'category_id'>
+
+const described = ({ name, unit, description, category_id }: Described) =>
+  [name, unit, description, category_id].map(value => value ?? '').join('\n')
 
 const plain = ['name', 'code', 'barcode', 'unit', 'price', 'cost', 'description'] as const
 
 /**
  * A row changes the stored item with the same code. It also changes the item with its id and name, so that an exported
  * list can be edited and imported again. An id alone may come from another program's list. Empty cells change nothing.
- * A new item without a code or barcode needs another name or description than those that are there.
+ * A new item without a code or barcode must differ from all others in its name, unit, category or description.
  */
 export default spreadsheetImport(`${itemsPath}/import`, {
   ...carriers.items,
@@ -46,10 +48,11 @@ export default spreadsheetImport(`${itemsPath}/import`, {
       for (const field of ['code', 'barcode'] as const)
         if (cells[field] && repeated[field](cells[field])) wrong[field] = 'taken'
       if ((withBarcode(cells.barcode) ?? before) !== before) wrong.barcode = 'taken'
-      if (!before && !cells.code && !cells.barcode && isKnown(described(cells))) wrong.name = texts.known_item
+      const category = named(cells, 'category', categoryNamed, wrong)
+      const isNew = !before && !cells.code && !cells.barcode
+      if (isNew && isKnown(described({ ...cells, category_id: category?.id ?? null }))) wrong.name = texts.known_item
 
       const given = plain.filter(field => cells[field] || field === 'name')
-      const category = named(cells, 'category', categoryNamed, wrong)
       return {
         id: before?.id,
         ...Object.fromEntries(given.map(field => [field, cells[field]])),

@@ -221,6 +221,12 @@ test('an export holds the chosen columns, and comes back edited without doubling
   expect((await owner.post(at('items/import'), await upload(rows))).body.errors).toEqual({
     row_3: ['Row 3: ID belongs to an item with another name. Leave it empty to add a new item'],
   })
+  const packed = [
+    ['Name', 'Unit'],
+    ['Without a code', 'Bottle'],
+    ['Without a code', 'Carton'],
+  ]
+  expect((await owner.post(at('items/import'), await upload(packed))).status).toBe(200)
   const unnumbered = await upload([['Name'], ['Without a code']])
   expect((await owner.post(at('items/import'), unnumbered)).body.errors).toEqual({
     row_2: [expect.stringContaining('This item is already there')],

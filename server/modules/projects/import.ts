@@ -29,21 +29,22 @@ export const importProjects = spreadsheetImport(`${projectsPath}/import`, {
     const customerNamed = await customerFinder(context, pickableCustomers(context))
     const [typeOf, statusOf, stateOf] = [choiceNamed('type'), choiceNamed('status'), choiceNamed('state')]
 
-    const known = await context.db.select({ area: projects.area_id, name: projects.name }).from(projects)
+    const { area_id, customer_id, name } = projects
+    const known = await context.db.select({ area_id, customer_id, name }).from(projects)
     // Importing the same file twice must not double the list.
-    const isTaken = repeats(known.map(({ area, name }) => `${area} ${name}`))
+    const isTaken = repeats(known.map(project => `${project.area_id} ${project.customer_id} ${project.name}`))
 
     return async (cells, wrong) => {
       if (!cells.area) wrong.area = 'required'
-      const area_id = named(cells, 'area', areaNamed, wrong)?.id
-      if (area_id && cells.name && isTaken(`${area_id} ${cells.name}`)) wrong.name = 'taken'
+      const area = named(cells, 'area', areaNamed, wrong)
       const customer = named(cells, 'customer', customerNamed, wrong)
+      if (area && cells.name && isTaken(`${area.id} ${customer?.id ?? null} ${cells.name}`)) wrong.name = 'taken'
       return {
         ...cells,
         type: typeOf(cells.project_type),
         status: statusOf(cells.status),
         state: stateOf(cells.project_state),
-        area_id,
+        area_id: area?.id,
         customer_id: customer?.id,
         // The form proposes them too.
         contacts: customer && (await contactsOf(context, customer.id)),

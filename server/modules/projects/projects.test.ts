@@ -81,4 +81,8 @@ test('a spreadsheet speaks the words of the screen in either language, and is ta
       expected_finish_date: '2026-03-05T10:00:00.000Z',
     },
   ])
+  const namesake = ['Tower', 'المعادي']
+  expect([(await send(namesake)).status, (await send(namesake)).status, (await send(good)).status]).toEqual([
+    200, 422, 422,
+  ])
 })
