@@ -18,7 +18,7 @@ const staysHis = [
   'call_logs.member_id', 'call_participants.member_id', 'calls.representative_id',
   'cash_expenses.expense_member_id', 'cash_expenses.member_id', 'cash_receipts.member_id',
   'contract_templates.member_id', 'contracts.member_id', 'customer_quotation_participants.member_id',
-  'customer_quotations.author_id', 'customer_quotations.member_id', 'employee_goals.assigned_by_id',
+  'customer_quotations.author_id', 'employee_goals.assigned_by_id',
   'employee_goals.employee_id', 'employee_kras.assigned_by_id', 'employee_kras.employee_id',
   'employee_penalties.creator_id', 'employee_skills.assigned_by_id', 'employee_skills.employee_id',
   'employees.member_id', 'ems_campaigns.member_id', 'event_triggers.member_id', 'expenses.member_id',

@@ -206,6 +206,22 @@ test.each(['leaves', 'is suspended'])('an approver who %s holds up and approves 
   expect([await awaited(untouched), await awaited(await offer())]).toEqual([[owner.id], [owner.id]])
 })
 
+test('open quotations of somebody who leaves go to his successor, as they were approved', async () => {
+  const { owner, karim, sara, mona, offer, change } = await office()
+  const agreed = await offer({ approvers_ids: [mona.id] })
+  await mona.put(`${resources}/approvals/${agreed.approval.id}/approve`)
+  const [asked, sold] = [await offer({ approvers_ids: [sara.id] }), await offer({ status: 'accepted' })]
+  await owner.create(`${team}/${karim.id}/hand-over`, { member_id: sara.id })
+
+  expect(await change(agreed.id, { status: 'accepted' }, sara)).toMatchObject({
+    member_id: sara.id,
+    approved_at: expect.any(String),
+  })
+  const read = async (id: number) => (await owner.get(`${path}/${id}`)).body.data
+  expect(await read(asked.id)).toMatchObject({ member_id: sara.id, approvers: [{ id: owner.id }] })
+  expect(await read(sold.id)).toMatchObject({ member_id: karim.id })
+})
+
 test('the list is narrowed by what its quotations hold', async () => {
   const { owner, offer, found } = await office()
   const category_id = (await owner.post(`${resources}/item-categories`, { name: 'Desks' })).body.data.id
