@@ -66,6 +66,8 @@ it('lets one of several approve for all, and keeps who has approved when the rec
   const { owner, approvers, save } = await setup()
   const ids = approvers.map(({ id }) => id)
   const { id } = await save({ approvers_ids: ids })
+  const declined = await approvers[2].put(`${path}/${id}/approve`, { approved: false, declined: true })
+  expect(declined.body.data.approvers[2].status).toBe('declined')
   expect((await approvers[2].put(`${path}/${id}/approve`)).body.data.approved_at).toBeTruthy()
 
   const saved = await save({ approvers_ids: [ids[2], ids[0]], is_multi_approval: true })
@@ -89,7 +91,7 @@ it('is declined by any of the approvers whom the app names, until he approves af
     inRequest(here, context => work({ ...context, member: { id: member.id } as SessionMember }))
   const decide = (member: typeof boss, approved: boolean) =>
     request(async context => {
-      await approveRecord(context, type, 1, approved)
+      await approveRecord({ ...context, body: { approved } }, type, 1)
       const [{ approvers, approved_at, declined_at }] = await approvalRecord.select(context, undefined)
       const declined = (await declinedRecords(context, type)).length
       return [approvers.map(({ status }) => status), Boolean(approved_at), Boolean(declined_at), declined]

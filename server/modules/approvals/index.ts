@@ -1,3 +1,4 @@
+import { isTruthy } from '@contract/values'
 import { eq, isNull } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { defineApp } from '../../core/app-module'
@@ -17,12 +18,16 @@ import { approvalApprovers, approvals } from './tables'
 import { texts } from './texts'
 import { callEverybody, dueApprovers, moveOn, passOnApprovals } from './turns'
 
+/** Whether a request to approve a record does so, or declines it. */
+export const isApproving = ({ body: { approved, declined } }: Context) => isTruthy(approved ?? !isTruthy(declined))
+
 /**
  * The caller approves or declines. If the cycle or the company's settings ask for an order, he can do so only in his
  * turn. Somebody who has declined can still approve later.
  */
-const decide = async (context: Context, id: number, approved: boolean) => {
+const decide = async (context: Context, id: number) => {
   const { db, member } = context
+  const approved = isApproving(context)
   // Locked until the transaction ends, so that of two approvals at the same time the second sees the first.
   const [approval] = await db.select().from(approvals).where(eq(approvals.id, id)).for('update')
   if (!approval) throw notFound()
@@ -42,16 +47,16 @@ const decide = async (context: Context, id: number, approved: boolean) => {
   await moveOn(context, approval, due)
 }
 
-/** For records that are approved at an address of their own, and perhaps declined there. */
-export const approveRecord = async (context: Context, type: string, id: number, approved = true) => {
+/** For records that are approved or declined at an address of their own. */
+export const approveRecord = async (context: Context, type: string, id: number) => {
   const [approval] = await context.db.select().from(approvals).where(ofRecord(type, id))
   if (!approval) throw forbidden()
-  await decide(context, approval.id, approved)
+  await decide(context, approval.id)
 }
 
 const approveNamed = async (context: Context) => {
   const id = asId(context.params.id) ?? 0
-  await decide(context, id, true)
+  await decide(context, id)
   return done(context, 'updated', await approvalRecord.find(context, id))
 }
 

@@ -1,6 +1,6 @@
 import { daysBetween, type DaySpan } from '@contract/attendance'
 import { modelClass } from '@contract/models'
-import { isTruthy, sumOf } from '@contract/values'
+import { sumOf } from '@contract/values'
 import { and, desc, eq, gte, isNotNull, lte, ne, notInArray, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
 import { among } from '../../core/columns'
@@ -8,6 +8,7 @@ import { takeTurns, type Context } from '../../core/context'
 import { outside, record, type Field, type RecordFrom } from '../../core/record'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { enteredBy, resource, running } from '../../core/resource'
+import { isApproving } from '../approvals'
 import { declinedRecords } from '../approvals/record'
 import { executes, hrPath, orderKind } from '../people'
 import { workCalendar } from './calendar'
@@ -215,8 +216,7 @@ export const absenceResource = resource(path, absenceRecord, {
 const toDecide = {
   async row(context: Context, id: unknown) {
     const row = await absenceResource.row(context, id)
-    if (isTruthy(context.body.approved ?? true) && (await meetsAnother(context, row)))
-      throw new Refusal(409, texts.other_absence)
+    if (isApproving(context) && (await meetsAnother(context, row))) throw new Refusal(409, texts.other_absence)
     return row
   },
 }

@@ -1,6 +1,5 @@
 import type { PermissionKey } from '@contract/apps'
 import type { ExecutionStatus } from '@contract/employees'
-import { isTruthy } from '@contract/values'
 import { and, eq, inArray, not, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { isDeepStrictEqual } from 'node:util'
@@ -234,7 +233,7 @@ export const orderKind = <Row extends OrderRow>(
         `${path}/{id}/approve`,
         async context => {
           const { id } = await orders.row(context, context.params.id)
-          await approveRecord(context, model, id, isTruthy(context.body.approved ?? true))
+          await approveRecord(context, model, id)
           return done(context, 'updated', await type.find(context, id))
         },
         { for: 'person' },
