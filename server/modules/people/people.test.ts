@@ -58,8 +58,13 @@ test('a month’s pay is worked out to the cent, and takes the installment of a 
   await owner.post(`${at}/salary-tax-groups`, { amount: 0, slices })
 
   const { id: loan_id } = (await owner.post(`${at}/loan-orders`, { ...loan, employee_id })).body.data
+  const proposed = async () =>
+    (await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-15`)).body.data
+  expect(await proposed()).toMatchObject({ loan_amount: 0, waiting_loan_amount: 0 })
   await owner.post(`${at}/loan-orders/${loan_id}/approve`, { approved: true })
+  expect(await proposed()).toMatchObject({ loan_amount: 0, waiting_loan_amount: 333.33 })
   await owner.put(`${at}/loan-orders/${loan_id}`, { apply_status: 'approved' })
+  expect(await proposed()).toMatchObject({ loan_amount: 333.33, waiting_loan_amount: 0 })
   const collected = async () => (await owner.get(`${at}/loan-orders/${loan_id}`)).body.data.collection
 
   const recorded = { overtime_minutes: 90, penalty_amount: 225, absent: { '2026-03-02': 1 }, holiday_seconds: 0 }

@@ -8,7 +8,7 @@ import { asMonth } from '../../core/periods'
 import { baseCurrency } from '../common/exchange-rates'
 import { arrearsIn, payOf, toSettle } from './arrears'
 import { daysOfMonth, salaryDay } from './months'
-import { openInstallments } from './repayment'
+import { openInstallments, waitingForExecution } from './repayment'
 import { employeeSalaries, type EmployeeRow } from './tables'
 
 /** What the salary form proposes for a month, besides the employee's fixed amounts. */
@@ -36,6 +36,7 @@ export const monthlyFigures = async (context: Context, employee: EmployeeRow) =>
     delay_penalty_amount: roundMoney(sumOf(months, 'delay_penalty_amount'), currency),
     penalty_total_amount: sumMoney([employee.penalty_total_amount, sumOf(months, 'penalty_total_amount')], currency),
     loan_amount: sumMoney([employee.loan_amount, ...installments.map(({ amount }) => amount)], currency),
+    waiting_loan_amount: await waitingForExecution(context, employee.id, last),
     hire_month_sub: roundMoney(dailyWage(basic) * daysMissing(employee, first), currency),
     arrears: arrearsIn(settles, first, currency),
     /** The form sends it back with the salary. */

@@ -1,13 +1,15 @@
 import { groupsOf } from '@contract/groups'
+import { modelClass } from '@contract/models'
 import { roundMoney, sumMoney } from '@contract/money'
 import { numberOrZero } from '@contract/values'
-import { and, asc, eq, exists, or } from 'drizzle-orm'
+import { and, asc, eq, exists, inArray, lte, or, type SQL } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Changes } from '../../core/events'
 import { idsOf } from '../../core/record'
 import { filled } from '../../core/texts'
+import { approvedRecords } from '../approvals/record'
 import { baseCurrency } from '../common/exchange-rates'
 import { employees, loanInstallments as installments, loanOrders, type SalaryRow } from './tables'
 import { texts } from './texts'
@@ -15,19 +17,24 @@ import { texts } from './texts'
 // How salaries pay back loans: the deducted amount pays the oldest installments. If an installment is paid only partly,
 // the rest stays due.
 
-const ofExecutedLoans = ({ db }: Context, employee_id: number) =>
+const ofLoans = ({ db }: Context, employee_id: number, which: SQL) =>
   exists(
     db
       .select()
       .from(loanOrders)
-      .where(
-        and(
-          eq(loanOrders.id, installments.loan_id),
-          eq(loanOrders.employee_id, employee_id),
-          eq(loanOrders.apply_status, 'approved'),
-        ),
-      ),
+      .where(and(eq(loanOrders.id, installments.loan_id), eq(loanOrders.employee_id, employee_id), which)),
   )
+
+const ofExecutedLoans = (context: Context, employee_id: number) =>
+  ofLoans(context, employee_id, eq(loanOrders.apply_status, 'approved'))
+
+/** What would be due by a day for approved loans if HR had recorded that they were carried out. */
+export const waitingForExecution = async (context: Context, employee_id: number, last: string) => {
+  const approved = inArray(loanOrders.id, approvedRecords(context, modelClass.hrLoanOrder))
+  const waiting = ofLoans(context, employee_id, and(eq(loanOrders.apply_status, 'pending'), approved)!)
+  const due = and(waiting, eq(installments.status, 'pending'), lte(installments.pay_at, last))
+  return totalOf(await context.db.select().from(installments).where(due), await baseCurrency(context))
+}
 
 /**
  * The installments that a salary can pay, the oldest first: those that are open, and those that this salary has already

@@ -126,7 +126,9 @@ export const payGroups = (): FieldGroup[] => [
 
 export const payrollEarnings = () =>
   (['basic_salary_amount', 'transportation_allowance_amount', 'call_allowance_amount'] as const).map(key => amount(key))
-export const payrollDeductions = () =>
-  (['tax_amount', 'social_insurance_amount', 'loan_amount'] as const).map(key => amount(key))
+export const payrollDeductions = () => [
+  ...(['tax_amount', 'social_insurance_amount'] as const).map(key => amount(key)),
+  amount('loan_amount', { hint: 'hr.monthly_loan_tip' }),
+]
 export const payrollRates = () =>
   (['overtime_rate', 'holidays_hours_rate'] as const).map(key => amount(key, { defaultValue: 1 }))
