@@ -139,12 +139,20 @@ const followWallets = async (context: Context, currency: string, since: Date, ba
   await bookMissing(context, holding, missingInWallets(held, moves), base)
 }
 
-/** The last moment before this one at which an account held nothing. What was before that changes nothing any more. */
+/**
+ * The last moment before this one at which an account held nothing, neither by its documents nor beside them. What was
+ * before that changes nothing any more.
+ */
 const lastSettled = async ({ db }: Context, holding: Holding) => {
   const { date } = journalLines
   const amount = amountIn(holding.currency)
+  const apart = holding.isOwn ? sql`0` : sql`coalesce(sum(${amount}) filter (where ${journalLines.on_account}), 0)`
   const sums = db
-    .select({ date, held: sql`sum(sum(${amount})) over (order by ${date})`.as('held') })
+    .select({
+      date,
+      held: sql`sum(sum(${amount})) over (order by ${date})`.as('held'),
+      apart: sql`sum(${apart}) over (order by ${date})`.as('apart'),
+    })
     .from(journalLines)
     .where(and(linesOf(holding), sql`${date} < ${moment(holding.since)}`))
     .groupBy(date)
@@ -152,15 +160,29 @@ const lastSettled = async ({ db }: Context, holding: Holding) => {
   const [{ settled }] = await db
     .select({ settled: sql`max(${sums.date})`.mapWith(date) })
     .from(sums)
-    .where(eq(sums.held, 0))
+    .where(and(eq(sums.held, 0), eq(sums.apart, 0)))
   return settled as Date | null
+}
+
+/** What an account has in the company's currency, up to each moment, in minor units. */
+const movesInBase = async ({ db }: Context, id: number, base: string) => {
+  const { account_id, currency_code, date } = journalLines
+  const moves = await db
+    .select({ date, worth: sql`sum(${worth})`.mapWith(Number) })
+    .from(journalLines)
+    .where(and(eq(account_id, id), eq(currency_code, base)))
+    .groupBy(date)
+    .orderBy(date)
+  return moves.map(move => ({ ...move, worth: minorUnits(move.worth, base) }))
 }
 
 const followParty = async (context: Context, holding: Holding, base: string) => {
   const settled = await lastSettled(context, holding)
   const since = new Date(settled ? settled.getTime() + 1 : 0)
   const { moves } = await readMoves(context, { ...holding, since }, base)
-  await bookMissing(context, { ...holding, since }, missingOfParty(moves), base)
+  const isBeside = !holding.isOwn && moves.some(({ free }) => free.amount)
+  const beside = isBeside ? await movesInBase(context, holding.ids[0], base) : []
+  await bookMissing(context, { ...holding, since }, missingOfParty(moves, beside), base)
 }
 
 /** Whose foreign money is followed: wallets, whoever owes or is owed, and what the company adds to its balance sheet. */
@@ -202,6 +224,16 @@ const noteEarliest = (moments: Moments, key: string, date: Date) => {
   if (!known || date < known) moments.set(key, date)
 }
 
+/** In which foreign currencies somebody has entries later than these moments. */
+const laterForeignLines = ({ db }: Context, moments: Moments, base: string) => {
+  const moved = JSON.stringify([...moments].map(([id, since]) => ({ id, since })))
+  return db
+    .selectDistinct({ account_id, currency_code })
+    .from(sql`jsonb_to_recordset(${moved}::text::jsonb) moved (id int, since timestamptz)`)
+    .innerJoin(accounts, sql`${accounts.id} = moved.id and coalesce(${accounts.role}, 'walkIn') = 'walkIn'`)
+    .innerJoin(journalLines, and(eq(account_id, accounts.id), sql`${date} > moved.since`, ne(currency_code, base)))
+}
+
 /** Each account, and all wallets of a currency, are gone through once, from the earliest of these lines on. */
 const followAll = async (context: Context, lines: MovedLine[]) => {
   const { db } = context
@@ -211,6 +243,9 @@ const followAll = async (context: Context, lines: MovedLine[]) => {
     noteEarliest(all, String(account_id), date)
     if (currency_code !== base) noteEarliest(foreign, `${account_id} ${currency_code}`, date)
   }
+  // Foreign money that comes later may find that more or less is owed in the company's.
+  for (const { account_id, currency_code } of await laterForeignLines(context, all, base))
+    noteEarliest(foreign, `${account_id} ${currency_code}`, all.get(String(account_id))!)
   const concerned = [...new Set([...foreign.keys()].map(key => parseInt(key)))]
   const rows = await db
     .select()

@@ -75,13 +75,22 @@ const offset = (debt: Money, credit: Money): [Money, Money] => {
 
 /**
  * What is missing on the account of somebody who owes or is owed foreign money, from a moment on at which that was nothing.
- * Documents and their payments know together what they are worth. Money that names no document settles them on average.
- * Whoever owes nothing any more owes nothing in the company's currency either, and nobody who owes dollars has a credit in
- * pounds.
+ * Documents and their payments know together what they are worth. Money that names no document settles them on average,
+ * also if they come later. What is owed `beside` them in the company's currency has taken its part of it by then. Whoever
+ * owes nothing any more owes nothing in the company's currency either, and nobody who owes dollars has a credit in pounds.
  */
-export const missingOfParty = (moves: PartyMove[]): Found[] => {
+export const missingOfParty = (moves: PartyMove[], beside: Pick<Move, 'date' | 'worth'>[] = []): Found[] => {
   const missing: Found[] = []
   let [documents, free] = [nothing, nothing]
+  let [passed, others] = [0, 0]
+  const settleOthersBefore = (moment: number) => {
+    while (beside[passed]?.date.getTime() < moment) others += beside[passed++].worth
+    if (others * free.worth >= 0) return
+    const part = Math.min(1, Math.abs(others / free.worth))
+    const spent = { amount: Math.round(free.amount * part), worth: Math.round(free.worth * part) }
+    free = { amount: free.amount - spent.amount, worth: free.worth - spent.worth }
+    others += spent.worth
+  }
   const settle = ({ journal, account_id }: Move, expected: number) => {
     ;[documents, free] = offset(documents, free)
     missing.push({ journal, account_id, worth: documents.worth + free.worth - expected })
@@ -91,6 +100,7 @@ export const missingOfParty = (moves: PartyMove[]): Found[] => {
     const moment = moves[index].date.getTime()
     const own: PartyMove[] = []
     while (moves[index]?.date.getTime() === moment) own.push(moves[index++])
+    settleOthersBefore(moment)
     const step = own
       .map(({ amount, worth, free }) => ({ amount: amount - free.amount, worth: worth - free.worth }))
       .reduce(together, nothing)

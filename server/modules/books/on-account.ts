@@ -62,8 +62,10 @@ export const onAccount = async (context: Context, received: Received): Promise<L
       .where(and(eq(journalLines.account_id, account.id), eq(currency_code, currency), sql`(${isItsOwn}) is not true`))
     return (isPaidOut ? -owed.balance : owed.balance) >= amount
   }
-  const own = account.currency ?? currency
-  const chosen = (isAnew ? undefined : stored?.currency) ?? (own === currency || (await isOwedIn()) ? currency : own)
+  const own = account.currency ?? companys
+  const chosen =
+    (isAnew ? undefined : stored?.currency) ??
+    ([currency, companys].includes(own) || (await isOwedIn()) ? currency : own)
   if (chosen === currency) return line
   if (chosen === companys) return credit(account.id, base, { base, currency: chosen, on_account: true })
   const stands = stored?.currency === chosen && stored.date.getTime() === date.getTime()

@@ -16,14 +16,14 @@ const rates = 'modules/common/resources/currency-exchange-rates'
 const [revenues, expenses] = ['revenues', 'expenses'].map(name => `modules/general-finances/${name}`)
 const [january, february, march, april] = ['01', '02', '03', '04'].map(month => `2026-${month}-10T10:00:00.000Z`)
 
-/** A company in pounds with a customer in dollars. A dollar is worth 30, 40, 50 and 60 pounds from month to month. */
-const trade = async ({ withRates = true } = {}) => {
+/** A company in pounds with a customer, usually in dollars. A dollar is worth 30, 40, 50 and 60 pounds from month to month. */
+const trade = async ({ withRates = true, currency = 'USD' } = {}) => {
   const here = await company()
   onTestFinished(() => expectSoundBooks(here))
   const rate = (value: number, month: string) =>
     here.owner.create(rates, { from_currency: 'USD', to_currency: 'EGP', rate: value, starts_at: `2026-${month}-01` })
   for (const [index, month] of (withRates ? ['01', '02', '03', '04'] : []).entries()) await rate(30 + index * 10, month)
-  const nile = { company_name: 'Nile', currency: 'USD', country_code: 'EG', referral: 'Other' }
+  const nile = { company_name: 'Nile', currency, country_code: 'EG', referral: 'Other' }
   const [{ id }] = await asOwner(here, ({ db }) => db.insert(customers).values(nile).returning())
   const owner = { type: modelClass.customer, id }
   const code = (await asOwner(here, context => accountOf(context, owner))).code
@@ -110,6 +110,46 @@ test.each<[string, (trade: Trade) => Promise<unknown>, own: number, base: number
   const here = await trade()
   await happens(here)
   expect(await here.owes()).toMatchObject({ own, base })
+})
+
+const ordersOf = <Fact>(facts: Fact[]): Fact[][] =>
+  facts.length < 2
+    ? [facts]
+    : facts.flatMap((fact, index) => ordersOf(facts.toSpliced(index, 1)).map(others => [fact, ...others]))
+
+type Fact = (trade: Trade) => Promise<unknown>
+const paysDollars =
+  (amount: number, date: string): Fact =>
+  ({ receive }) =>
+    receive(amount, 'USD', date)
+const getsInvoice =
+  (total: number, currency: string, date: string): Fact =>
+  ({ invoice }) =>
+    invoice(total, currency, date)
+
+test.each<[string, Fact[], base: number]>([
+  ['in advance', [paysDollars(1000, january), getsInvoice(1000, 'USD', march)], 0],
+  [
+    'beside a debt in pounds',
+    [getsInvoice(5000, 'EGP', january), getsInvoice(1000, 'USD', january), paysDollars(1000, march)],
+    5000,
+  ],
+  [
+    'for pounds, and later for dollars',
+    [
+      getsInvoice(30_000, 'EGP', january),
+      paysDollars(1000, january),
+      getsInvoice(1000, 'USD', march),
+      paysDollars(1000, april),
+    ],
+    0,
+  ],
+])('who is kept in pounds and pays dollars %s owes the same in whatever order it is entered', async (_, facts, base) => {
+  for (const order of ordersOf(facts)) {
+    const here = await trade({ currency: 'EGP' })
+    for (const fact of order) await fact(here)
+    expect((await here.owes()).base).toBe(base)
+  }
 })
 
 test('a payment keeps the currency in which it counts, and what its day made of it', async () => {
