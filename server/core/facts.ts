@@ -13,14 +13,15 @@ export const namedColumns = (columns: Record<string, SQLWrapper>) =>
   )
 
 /**
- * Rows for reports to group: one for each record that the caller may see and asks for. `source` is everything that
- * follows `from`. The database works out only the columns and left joins that a report uses, so use left joins even for
+ * Rows for reports to group: one for each record that the caller may see and asks for. A source is everything that
+ * follows `from`; if there are several, the fact has the rows of all of them. The database works out only the columns and left joins that a report uses, so use left joins even for
  * rows that always exist.
  */
-export const fact = <Columns extends Record<string, SQLWrapper>>(name: string, columns: Columns, source: SQL) => {
+export const fact = <Columns extends Record<string, SQLWrapper>>(name: string, columns: Columns, ...sources: SQL[]) => {
   const alias = sql.identifier(name)
   const fields = Object.keys(columns).map(field => [field, sql`${alias}.${sql.identifier(field)}`])
-  const subquery = sql`(select ${namedColumns(columns)} from ${source}) ${alias}`
+  const rows = sources.map(source => sql`select ${namedColumns(columns)} from ${source}`)
+  const subquery = sql`(${sql.join(rows, sql` union all `)}) ${alias}`
   return Object.assign(subquery, Object.fromEntries(fields)) as Fact<Columns>
 }
 

@@ -4,7 +4,7 @@ import { actions, clients, followUps } from '../calls'
 import { expenses } from '../expenses'
 import { leads } from '../leads'
 import { plannedVisits } from '../plans'
-import { paymentLines, payments, saleLines, sales } from '../sales'
+import { commissions, paymentLines, payments, saleLines, sales } from '../sales'
 import { goals } from '../targets'
 
 /** Returns the fact that a measure reads. If the totals are by item, facts of sales return single lines. */
@@ -31,6 +31,7 @@ const not = (condition: SQL) => sql`not ${condition}`
 export const sold: Source<ReturnType<typeof sales>> = (scope, { byItem }) => (byItem ? saleLines : sales)(scope)
 export const paidIn: Source<ReturnType<typeof payments>> = (scope, { byItem }) =>
   (byItem ? paymentLines : payments)(scope, { completed: true })
+const earned = (scope: ReportScope) => commissions(scope)
 const everSold: typeof sold = (scope, { byItem }) => (byItem ? saleLines : sales)(scope, { anyPeriod: true })
 export const acted = (scope: ReportScope) => actions(scope)
 const firstActed = (scope: ReportScope) => actions(scope, { first: true })
@@ -52,13 +53,14 @@ export const measures = {
   cost: measure(sold, order => sum(order.cost)),
   profit: measure(sold, order => sum(order.profit)),
   quantity: measure(sold, order => sum(order.quantity)),
-  commission: measure(sold, order => sum(order.commission)),
+  /** On the day of the sale, and below zero on that of a return. */
+  commission: measure(earned, item => sum(item.commission)),
   /** What is still owed today on the period's orders, without returned goods. */
   due: measure(sold, order => sum(order.due)),
   /** Of orders of all periods. */
   overdue: measure(everSold, order => sum(order.overdue)),
 
-  /** On the day of each payment, after its discount. */
+  /** On the day of each payment, after its discount, and below zero on that of a return. */
   collection: measure(paidIn, payment => sum(payment.collection)),
   firstCollection: measure(paidIn, payment => sum(payment.collection, payment.is_first)),
   renewalCollection: measure(paidIn, payment => sum(payment.collection, not(payment.is_first))),

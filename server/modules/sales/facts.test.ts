@@ -1,12 +1,14 @@
 import { modelClass } from '@contract/models'
-import { sql, type SQL } from 'drizzle-orm'
+import { eq, sql, type SQL } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { reportScope, type ReportScope } from '../../core/report-scope'
 import { company } from '../../testing/suite'
 import { tags } from '../common/tables'
 import { customers, customerTags } from '../customers/tables'
-import { paymentLines, payments, saleLines, sales } from './facts'
+import { revenues, scheduledPayments } from '../payments/tables'
+import { commissions, paymentLines, payments, saleLines, sales } from './facts'
+import { salesOrders } from './tables'
 
 const here = await company()
 const { owner } = here
@@ -134,11 +136,12 @@ test('what has come back leaves its item, and owes and earns nothing', async () 
     return body.data
   }
   const { id: reference_id } = await invoice({ sales_order_id: order.id, payment_type: 'installment', items: sold })
-  const measures = ['sales', 'returned', 'returned_tax', 'cost', 'profit', 'due', 'commission']
+  const measures = ['sales', 'returned', 'returned_tax', 'cost', 'profit', 'due']
   const read = async (query: object = {}) => {
-    const [found, byLine] = [sales, saleLines].map(fact => sums({ source: 'Returned', ...query }, fact, measures))
+    const asked = { source: 'Returned', ...query }
+    const [found, byLine] = [sales, saleLines].map(fact => sums(asked, fact, measures))
     expect(await byLine).toEqual(await found)
-    return found
+    return [...(await found), ...(await sums(asked, commissions, ['commission']))]
   }
   const installments = async () =>
     (await owner.get('modules/crm/reports/collection-details')).body.data
@@ -173,13 +176,15 @@ test('an invoiced order is worth what its invoice says, and only money that stay
     items: [lamps(3), { name: 'Bulb', quantity: 1, currency_price: 70 }],
   })
   await pay({ amount: 500 }, modelClass.salesOrder, order.id)
-  const measures = ['sales', 'due', 'profit', 'commission', 'payment_discount', 'collection']
+  const paid = ['payment_discount', 'collection']
   const read = async (query: object = {}) => {
-    const [found, byLine] = [sales, saleLines].map(fact => sums({ source: 'Lamps', ...query }, fact, measures))
+    const asked = { source: 'Lamps', ...query }
+    const [found, byLine] = [sales, saleLines].map(fact => sums(asked, fact, ['sales', 'due', 'profit', ...paid]))
     expect(await byLine).toEqual(await found)
     for (const fact of [payments, paymentLines])
-      expect(await sums({ source: 'Lamps', ...query }, fact, ['collection'])).toEqual((await found).slice(-1))
-    return found
+      for (const completed of [false, true])
+        expect(await sums(asked, scope => fact(scope, { completed }), paid)).toEqual((await found).slice(-2))
+    return (await found).toSpliced(3, 0, ...(await sums(asked, commissions, ['commission'])))
   }
   expect(await read()).toEqual([1570, 1070, 670, 30, 0, 500])
 
@@ -199,4 +204,50 @@ test('an invoiced order is worth what its invoice says, and only money that stay
 
   await bill({ ...invoice, type: 'bounce_invoice', reference_id: invoice.id, items })
   expect(await read()).toEqual([1185, 0, 0, 0, 0, 0])
+})
+
+test('a month that is over keeps its collection and commission: a return takes them back on its own day', async () => {
+  const sofa = await post('resources/items', { name: 'Sofa', price: 500, cost: 300, commission_rate: 2 })
+  const sofas = (quantity: number) => ({
+    ...chairs(quantity, 500),
+    itemizable_id: sofa.id,
+    item_id: sofa.id,
+    tax_value: 0,
+  })
+  const terms = { customer_id: lotus.id, payment_type: 'installment', source: 'Sofas' }
+  const bill = async (values: object) =>
+    (await owner.post('modules/invoices/invoices', { ...terms, is_draft: false, ...values })).body.data
+  const order = await post('resources/sales-orders', { ...terms, items: [sofas(4)] })
+  const sale = await bill({ sales_order_id: order.id, invoice_date: '2024-11-05', items: [sofas(4)] })
+  const settled = { payable_type: sale.model_name, payable_id: sale.id, status: 'completed' }
+  const { revenue_id } = await post('sales/scheduled-payments', { ...settled, amount: 1600, discount: 100 })
+  const november = new Date('2024-11-05T12:00:00Z')
+  await asOwner(here, async ({ db }) => {
+    await db.update(salesOrders).set({ created_at: november }).where(eq(salesOrders.id, order.id))
+    await db.update(revenues).set({ paid_at: november }).where(eq(revenues.id, revenue_id))
+    await db.update(scheduledPayments).set({ completed_at: november }).where(eq(scheduledPayments.order_id, order.id))
+  })
+  const giveBack = (quantity: number, invoice_date: string) =>
+    bill({ type: 'bounce_invoice', reference_id: sale.id, invoice_date, items: [sofas(quantity)] })
+  const byMonth = () =>
+    Promise.all(
+      ['2024-11-05', '2024-12-05', '2025-01-05'].map(async month => {
+        const asked = { source: 'Sofas', month }
+        const paid = [payments, paymentLines].map(fact =>
+          sums(asked, scope => fact(scope, { completed: true }), ['paid', 'payment_discount', 'collection']),
+        )
+        expect(await paid[1]).toEqual(await paid[0])
+        return [...(await paid[0]), ...(await sums(asked, commissions, ['commission']))]
+      }),
+    )
+  const sold = [1600, 100, 1500, 40]
+
+  // Of 2,000 he had paid 1,600, so the first sofa takes only 100 of that back.
+  await giveBack(1, '2024-12-03')
+  const first = [0, -6.25, -93.75, -10]
+  expect(await byMonth()).toEqual([sold, first, [0, 0, 0, 0]])
+  const last = await giveBack(3, '2025-01-04')
+  expect(await byMonth()).toEqual([sold, first, [0, -93.75, -1406.25, -30]])
+  await owner.delete(`modules/invoices/invoices/${last.id}`)
+  expect(await byMonth()).toEqual([sold, first, [0, 0, 0, 0]])
 })

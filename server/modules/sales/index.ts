@@ -12,7 +12,7 @@ import subscriptions, { renewSubscriptions } from './subscriptions'
 export { defineChainedDocument } from './chains'
 export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder } from './documents'
 export {
-  billing,
+  commissions,
   creditCallsTo,
   ofInstallmentDates,
   ofOrder,
@@ -33,6 +33,7 @@ export { ownsOrder, printsOwner, refuseOrder } from './owned'
 export { paidUpOrders, returnedOrders, standingOrders } from './paid-up'
 export { orderRecord, type SalesOrder } from './record'
 export { downPayment } from './seed'
+export { billing } from './sold'
 export { renewSubscriptions } from './subscriptions'
 export { texts } from './texts'
 export { boughtOf, keepUnitsFree } from './units'

@@ -4,8 +4,7 @@ import type { Context } from '../../core/context'
 import { reportScope } from '../../core/report-scope'
 import { moneyPaid } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
-import { inBase, isOfSale, kept, soldOrders, staying, withReturns } from './facts'
-import { salesOrders as orders } from './tables'
+import { inBase, isOfSale, isPaid, sold, soldOrders } from './sold'
 
 interface Worth {
   /** What the customer is charged: the total of the invoice, once there is one. */
@@ -19,14 +18,13 @@ interface Worth {
 export const worthsOf = async (context: Context, ids: number[]): Promise<Record<string, Worth>> => {
   if (!ids.length) return {}
   const scope = reportScope(context, [])
-  const money = staying(moneyPaid)
+  const money = sql`${moneyPaid} * ${sold.part_earned}`
   return scope.keyed(
     sql<Worth & { id: number }>`
-    select ${orders.id}, ${orders.currency_sales} as currency_sold, coalesce(sum(${money}), 0) as currency_collection,
+    select ${sold.id}, ${sold.currency_sales} as currency_sold, coalesce(sum(${money}), 0) as currency_collection,
       coalesce(sum(${inBase(money)}), 0) as collection
-    from ${soldOrders(scope)} ${withReturns(scope)}
-      left join ${parts} on ${parts.order_id} = ${orders.id} and ${isOfSale} and ${parts.status} = 'completed'
-    where ${among(orders.id, ids)} group by 1, 2`,
+    from ${soldOrders(scope)} left join ${parts} on ${parts.order_id} = ${sold.id} and ${isOfSale} and ${isPaid}
+    where ${among(sold.id, ids)} group by 1, 2`,
     'id',
   )
 }
@@ -35,13 +33,13 @@ const ordersWhere = async (context: Context, ids: number[], condition: SQL) => {
   if (!ids.length) return new Set<number>()
   const scope = reportScope(context, [])
   const found = await scope.rows(sql<{ id: number }>`
-    select ${orders.id} from ${soldOrders(scope)} ${withReturns(scope)} where ${and(among(orders.id, ids), condition)}`)
+    select ${sold.id} from ${soldOrders(scope)} where ${and(among(sold.id, ids), condition)}`)
   return new Set(found.map(({ id }) => id))
 }
 
 /** Those of these orders whose goods have come back completely. */
 export const returnedOrders = (context: Context, ids: number[]) =>
-  ordersWhere(context, ids, sql`back.order_id is not null and ${kept} <= 0`)
+  ordersWhere(context, ids, sql`${sold.is_returned} and ${sold.kept} <= 0`)
 
 /**
  * For records that own an order and were called off: those of their orders that still count as sold. Calling off takes
@@ -58,6 +56,6 @@ export const paidUpOrders = (context: Context, ids: number[]) =>
   ordersWhere(
     context,
     ids,
-    sql`${kept} <= (select coalesce(sum(${parts.amount}), 0) from ${parts}
-      where ${parts.order_id} = ${orders.id} and ${isOfSale} and ${parts.status} = 'completed')`,
+    sql`${sold.kept} <= (select coalesce(sum(${parts.amount}), 0) from ${parts}
+      where ${parts.order_id} = ${sold.id} and ${isOfSale} and ${isPaid})`,
   )
