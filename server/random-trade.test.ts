@@ -3,18 +3,18 @@ import { expect, onTestFailed, onTestFinished, test } from 'vitest'
 import { asOwner } from './core/callers'
 import { agreeingPages } from './testing/agreeing-pages'
 import { expectSoundBooks, rowsOf } from './testing/books'
+import { isLongRun, seedsOr } from './testing/random-tools'
 import { randomTrade } from './testing/random-trade'
 import { agreeingStatements } from './testing/statements'
 
 // A long run: TRADE_SEEDS=1-40 TRADE_STEPS=400 npm run with-postgres -- npx vitest run server/random-trade
-const [first, last = first] = (process.env.TRADE_SEEDS ?? '4').split('-').map(Number)
-const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+const seeds = seedsOr(4)
 const steps = Number(process.env.TRADE_STEPS ?? 200)
 const timeout = 60_000 + steps * 2000
 
 const begin = async (seed: number) => {
   const trade = await randomTrade(seed)
-  if (process.env.TRADE_SEEDS) onTestFinished(() => console.table(trade.counts))
+  if (isLongRun) onTestFinished(() => console.table(trade.counts))
   onTestFailed(() => console.error(`Seed ${seed}:\n${trade.log.join('\n')}`))
   return trade
 }
@@ -51,13 +51,9 @@ test.for(seeds)(
 
 // The database decides which request comes first, so a seed does not always give the same run. Only used for the long
 // run on PostgreSQL.
-test.runIf(process.env.TRADE_SEEDS).for(seeds)(
-  'they hold too when several work at once: seed %i',
-  { timeout },
-  async seed => {
-    const { here, next } = await begin(seed)
-    for (let step = 0; step < steps / 2; step += 5)
-      for (const { status } of await Promise.all(Array.from({ length: 5 }, next))) expect(status).toBeLessThan(500)
-    await expectSoundBooks(here)
-  },
-)
+test.runIf(isLongRun).for(seeds)('they hold too when several work at once: seed %i', { timeout }, async seed => {
+  const { here, next } = await begin(seed)
+  for (let step = 0; step < steps / 2; step += 5)
+    for (const { status } of await Promise.all(Array.from({ length: 5 }, next))) expect(status).toBeLessThan(500)
+  await expectSoundBooks(here)
+})

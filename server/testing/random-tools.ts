@@ -2,6 +2,13 @@ import type { Caller, Answer } from './company'
 
 const resources = 'modules/common/resources'
 
+/** The seeds that TRADE_SEEDS names, such as 1-40, for a long run. */
+export const isLongRun = Boolean(process.env.TRADE_SEEDS)
+export const seedsOr = (usual: number) => {
+  const [first, last = first] = (process.env.TRADE_SEEDS ?? `${usual}`).split('-').map(Number)
+  return Array.from({ length: last - first + 1 }, (_, index) => first + index)
+}
+
 /** The API paths of the records in the random trade. An app adds its own in its `proof.ts`. */
 export const paths = {
   orders: `${resources}/sales-orders`,

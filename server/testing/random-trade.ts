@@ -34,8 +34,7 @@ const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000)
  * Two branches with a warehouse each, three currencies whose rates have changed, and some customers, suppliers and
  * items.
  */
-const smallCompany = async (base: Currency) => {
-  const here = await company()
+const smallCompany = async (base: Currency, here: Awaited<ReturnType<typeof company>>) => {
   await here.owner.post('modules/settings', { group: 'general', key: 'app_currency', value: base })
   const add = async (path: string, body: object): Promise<Made> => {
     const answer = await here.owner.post(path, body)
@@ -95,7 +94,7 @@ const smallCompany = async (base: Currency) => {
     warehouses.push(warehouse)
   }
   const codes = await asOwner(here, async context => {
-    await openAccounts(context, modelClass.customer)
+    for (const kind of [modelClass.customer, modelClass.supplier]) await openAccounts(context, kind)
     const codesOf = async (which: SQL) =>
       (await context.db.select().from(accounts).where(which)).map(({ code }) => code)
     return {
@@ -110,15 +109,19 @@ const smallCompany = async (base: Currency) => {
  * A company in which random operations follow each other, valid and invalid ones. The same seed always gives the same
  * run.
  */
-export const randomTrade = async (seed: number) => {
+export const randomTrade = async (seed: number, given?: Awaited<ReturnType<typeof company>>) => {
   // Every fifth company has a currency with three decimals.
   const base = seed % 5 ? 'EGP' : 'JOD'
-  const { here, chart, branches, customers, parties, others, suppliers, items, warehouses } = await smallCompany(base)
+  const { here, chart, branches, customers, parties, others, suppliers, items, warehouses } = await smallCompany(
+    base,
+    given ?? (await company()),
+  )
   const random = fixedRandom(seed)
   const chance = (share: number) => random() < share
   const pick = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]
   const figure = (most: number, decimals = 2) => Number((0.01 + random() * most).toFixed(decimals))
-  const date = () => daysAgo(Math.floor(random() * 60))
+  const dates = { daysBack: 60 }
+  const date = () => daysAgo(Math.floor(random() * dates.daysBack))
   const quantity = () => (chance(0.03) ? pick([0, -1, 900]) : pick([1, 2, 3, 0.5, 1.333]))
   const some = <T>(make: () => T) => Array.from({ length: pick([1, 1, 2, 3]) }, make)
   const money = (currency = pick(currencies)) => ({
@@ -449,14 +452,26 @@ export const randomTrade = async (seed: number) => {
     for (let times = place === seed % trades.length ? 6 : 1; times; times--) operations.push(...own)
   }
 
+  let chosen = operations
   await here.owner.post('modules/settings', { group: 'pms', key: 'pms_costing_takeover', value: seed % 4 === 0 })
   return {
     here,
     log,
     counts,
+    /** How far back the next operations are dated. */
+    dates,
+    /** From now on it does only a few kinds of things, so that more happens to the same records. */
+    narrow() {
+      chosen = [pick(creating), pick(creating), ...Array.from({ length: 12 }, () => pick(operations))]
+    },
+    /** Keeps which records there are, and returns the way back to them. */
+    remember() {
+      const kept = Object.entries(made).map(([kind, records]) => [kind, [...records]] as const)
+      return () => kept.forEach(([kind, records]) => Object.assign(made, { [kind]: new Map(records) }))
+    },
     async next(): Promise<Answer> {
       for (;;) {
-        const answer = await pick(operations)()
+        const answer = await pick(chosen)()
         if (answer) return answer
       }
     },

@@ -1,0 +1,91 @@
+import { test } from 'vitest'
+import { idsIn, placeOf, type Step } from './testing/moments'
+import { seedsOr, isLongRun } from './testing/random-tools'
+import { differences, stateOf, sumsOf } from './testing/state'
+import { tellStories } from './testing/stories'
+
+// Laws that hold on every road. They tell random stories, and the shortest one that breaks a law if any does.
+// A long run: TRADE_SEEDS=1-40 npm run with-postgres -- npx vitest run server/laws
+const seeds = seedsOr(4)
+const options = { timeout: 600_000 }
+const stories = isLongRun ? 12 : 4
+
+const changedBy = ({ path }: Step) => idsIn(path)
+/** Whether a step works with what another has made or changed. */
+const needs = (step: Step, other: Step) =>
+  idsIn([step.path, step.body]).some(id => placeOf(id) === other.place || changedBy(other).includes(id))
+
+/** The first day that a step names, or that the records have which it changes. */
+const firstDayOf = (step: Step, steps: Step[]) => {
+  const earlier = steps.filter(other => needs({ ...step, body: undefined }, other))
+  const moments = [step, ...earlier].flatMap(({ at, body }) => [new Date(at), ...Object.values(body ?? {})])
+  const days = moments.flatMap(value => /^"(\d{4}-\d\d-\d\d)/.exec(JSON.stringify(value))?.[1] ?? [])
+  return days.sort()[0]
+}
+
+// What is entered today and dated today changes no sum of a day before.
+test.for(seeds)('the past stays: seed %i', options, seed =>
+  tellStories(seed, { stories, daysBack: 0 }, ({ here, isToday, go, tell }) => async steps => {
+    await tell(steps.filter(step => !isToday(step)))
+    let before = await sumsOf(here)
+    for (const step of steps.filter(isToday)) {
+      await go(step)
+      const after = await sumsOf(here)
+      const changed = differences(before, after).filter(name => name.slice(0, 10) < firstDayOf(step, steps))
+      // An import may correct older records.
+      if (changed.length && !(step.body instanceof FormData)) return changed
+      before = after
+    }
+    return []
+  }),
+)
+
+// After a step is taken back, all is as if it had never been done, also what was done in between.
+test.for(seeds)('undone is undone: seed %i', options, seed =>
+  tellStories(seed, { stories }, async ({ here, steps, random, go, tell, newStep }) => {
+    const isFree = (step: Step) => !steps.some(other => other.place > step.place && needs(other, step))
+    const able = steps.filter(step => step.verb !== 'delete' && isFree(step))
+    const step = able[Math.floor(random() * able.length)]
+    if (!step) return
+    const { verb, path, headers } = step
+    await tell(steps.slice(0, steps.indexOf(step)))
+    const former = changedBy(step).length ? (await here.owner.get(path)).body?.data : undefined
+    const made = [(await go(step))?.body.data ?? []].flat()
+    const undoing = former
+      ? [newStep({ verb, path, headers, body: { ...former, updated_at: undefined } })]
+      : made.map(({ id }) =>
+          /revenues|expenses/.test(path) && random() < 0.5
+            ? newStep({ verb: 'post', path: `${path}/cancel/${id}`, headers })
+            : newStep({ verb: 'delete', path: `${path}/${id}`, headers }),
+        )
+    const own = [step, ...undoing].map(({ place }) => place)
+    return async steps => {
+      if (!steps.includes(step) || !(await tell([...steps, ...undoing]))) return []
+      const end = await stateOf(here)
+      if (!(await tell(steps.filter(other => other !== step)))) return []
+      return differences(await stateOf(here), end).filter(name => !own.includes(placeOf(idsIn(name)[0])))
+    }
+  }),
+)
+
+// The same steps of a day in another order come to the same end. Who is refused waits for his turn.
+test.for(seeds)('any order, the same end: seed %i', options, seed =>
+  tellStories(seed, { stories }, async ({ here, steps, random, isToday, go, tell }) => {
+    const order = steps.filter(step => !isToday(step))
+    const waiting = steps.slice(order.length)
+    await tell(order)
+    for (let tries = 0; waiting.length && tries < 60; tries++) {
+      const [step] = waiting.splice(Math.floor(random() * waiting.length), 1)
+      const isEarly = waiting.some(other => other.place < step.place && (needs(step, other) || needs(other, step)))
+      if (isEarly || !(await go(step))) waiting.push(step)
+      else order.push(step)
+    }
+    if (waiting.length) return
+    return async steps => {
+      if (!(await tell(steps))) return []
+      const end = await stateOf(here)
+      if (!(await tell(order.filter(step => steps.includes(step))))) return []
+      return differences(end, await stateOf(here))
+    }
+  }),
+)

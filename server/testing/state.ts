@@ -1,0 +1,105 @@
+import { getTableName, sql } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
+import { asOwner } from '../core/callers'
+import { tables } from '../core/columns'
+import type { Company } from '../core/context'
+import { rowsOf } from './proof'
+
+/** Money, goods and debts are booked anew whenever their document changes, so only their sums count. */
+const sums = sql`
+  select concat_ws(' ', coalesce(role, targetable_type), name->>'en', accounts.currency, line.branch_id, currency_code)
+      as place, date::date::text as day, jsonb_build_array(sum(line.currency_debit - line.currency_credit), sum(debit - credit),
+      sum(coalesce(account_amount, 0))) as sums
+    from journal_lines line join accounts on accounts.id = account_id group by 1, 2
+  union all select concat_ws(' ', 'stock', warehouse_id, item_id, expires_at), day::text, jsonb_build_array(sum(quantity), sum(value))
+    from stock_movements group by 1, 2
+  union all select concat_ws(' ', status, coalesce('order ' || order_id, payable_type || ' ' || payable_id), currency),
+      (case status when 'completed' then completed_at else pay_at end)::date::text, jsonb_build_array(sum(amount), sum(discount))
+    from scheduled_payments group by 1, 2`
+
+/** By a name, what is stored there. */
+export type State = Map<string, string>
+
+/** What accounts, shelves and installments have moved on each day. */
+export const sumsOf = async (company: Company): Promise<State> => {
+  const rows = await asOwner(company, context => rowsOf(context, sums))
+  return new Map(
+    rows.filter(({ sums }) => sums.some(Boolean)).map(({ day, place, sums }) => [`${day} ${place}`, sums.join(' ')]),
+  )
+}
+
+/** Tables of which the sums above tell enough, and what is only noted down. */
+const leftOut =
+  /^(accounts|treasuries|journals|journal_lines|cost_shares|stock_movements|scheduled_payments|traffic)$|audit|session|branch_numbers|notif|outbox/
+
+/** What may differ, although nothing is wrong. */
+const mayDiffer = {
+  'documents are numbered, and know when they were changed, as they were entered': [
+    'id',
+    'created_at',
+    'updated_at',
+    'display_id',
+    'number',
+    'code',
+    'source_line_id',
+  ],
+  'a line without a delivery has the cost of the moment in which it was entered': [
+    'cost',
+    'currency_cost',
+    'total_cost',
+    'currency_total_cost',
+  ],
+  'a wallet or account is made when it is first needed': ['treasury_id', 'ga_account_id'],
+  'of several orders of one day, the first is the one that was entered first': ['first_order_id'],
+  'a counter is read from where it stood': ['previous_amount'],
+}
+
+const records = () => {
+  const without = sql`array[${sql.join(
+    Object.values(mayDiffer)
+      .flat()
+      .map(column => sql`${column}`),
+    sql`, `,
+  )}]::text[]`
+  const names = [...tables].filter(([, { central }]) => !central).map(([table]) => getTableName(table))
+  return sql.join(
+    names
+      .filter(name => !leftOut.test(name))
+      .map(
+        name =>
+          sql`select ${name}::text as name, id, to_jsonb(kept) - ${without} as record from ${sql.identifier(name)} kept`,
+      ),
+    sql` union all `,
+  )
+}
+
+/** Everything that is stored. */
+export const stateOf = async (company: Company) => {
+  const state = await sumsOf(company)
+  // Of a moment, only the day counts.
+  for (const { name, id, record } of await asOwner(company, context => rowsOf(context, records())))
+    state.set(`${name} ${id}`, JSON.stringify(record).replace(/(\d\d-\d\d)T[\d:.+]+/g, '$1'))
+  return state
+}
+
+const tableOf = (name: string) => name.replace(/ \d+$/, '')
+
+/** What is in one state and not in the other. A line that was made anew has another id, and is still the same. */
+export const differences = (one: State, other: State) => {
+  const contents = [one, other].map(state => new Set([...state].map(([name, value]) => tableOf(name) + value)))
+  const names = [...new Set([...one.keys(), ...other.keys()])].filter(name => {
+    const [before, after] = [one.get(name), other.get(name)]
+    const isElsewhere = (value: string | undefined, place: number) =>
+      value === undefined || contents[place].has(tableOf(name) + value)
+    return before !== after && !(isElsewhere(before, 1) && isElsewhere(after, 0))
+  })
+  return names.sort().map(name => `${name}: ${parting(one.get(name), other.get(name)).join(' → ')}`)
+}
+
+/** Leaves out what two records have in common. */
+const parting = (...values: (string | undefined)[]) => {
+  if (!values.every(value => value?.startsWith('{'))) return values
+  const records: Record<string, unknown>[] = values.map(value => JSON.parse(value!))
+  const columns = Object.keys(records[0]).filter(column => !isDeepStrictEqual(records[0][column], records[1][column]))
+  return records.map(record => JSON.stringify(Object.fromEntries(columns.map(column => [column, record[column]]))))
+}
