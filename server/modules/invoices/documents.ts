@@ -98,6 +98,7 @@ definePayable(modelClass.invoice, async (context, id) => {
       date: back.invoice_date,
       amount: back.currency_total,
       worth: back.total,
+      is_older: back.is_older,
     })),
     worth: invoice.total,
     currency: invoice.currency,
@@ -107,6 +108,7 @@ definePayable(modelClass.invoice, async (context, id) => {
     branch_id: invoice.branch_id,
     date: invoice.invoice_date,
     due_on: invoice.due_date,
+    is_older: invoice.is_older,
     name: invoice.to_name,
     order: orderOf(invoice)[0],
   }

@@ -22,6 +22,7 @@ import {
   quantity,
   ref,
   refAbove,
+  secret,
   table,
   unitPrice,
 } from '../../core/columns'
@@ -141,6 +142,11 @@ export const invoices = table(
     signature_image: longText(),
     template_id: integer(),
     receiver_type: text().notNull().default('B'),
+    /**
+     * Published before payments, returns and invoices booked their own parts of discounts, taxes and exchange differences. All of
+     * that is booked on the days of the payments, and stays there.
+     */
+    is_older: secret(olderRows(flag(), sql`not is_draft and not is_canceled`)),
     /** When the present version was signed. */
     eta_submitted_at: moment(),
   },

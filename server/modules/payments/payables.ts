@@ -24,6 +24,7 @@ interface Returned {
   amount: number
   /** In the company's currency. */
   worth: number
+  is_older?: boolean
 }
 
 /** What the payments need to know about a document. */
@@ -50,6 +51,8 @@ export interface Payable {
   date: Date
   /** When it is due, if that is not its own day. */
   due_on?: Date | string | null
+  /** What it changes in discounts, taxes and exchange differences was booked with its payments, on their days. */
+  is_older?: boolean
   /** The name of the customer or supplier, as printed on vouchers. */
   name?: string | null
   /** Reports count installments by order and by invoice. Leave it out for other documents. */

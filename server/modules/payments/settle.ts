@@ -149,10 +149,13 @@ const markUnearned = async (context: Context, payable: Payable, completed: Insta
     await changeRow(context, scheduledPayments, row, { unearned: unearned[index] })
 }
 
-/** The payments and returns of a document, in the order of their days. An advance counts from the document's day on. */
+/**
+ * The payments and returns of a document, in the order of their days. An advance counts from the document's day on. But what
+ * an older version has booked with the payments stays with them.
+ */
 const stepsOf = async (
   context: Context,
-  { date, returns = [] }: Payable,
+  { date, returns = [], is_older }: Payable,
   completed: InstallmentRow[],
   base: string,
 ) => {
@@ -161,7 +164,7 @@ const stepsOf = async (
     source: { type: modelClass.scheduledPayment, id: row.id },
     kind: 'scheduled_payment' as const,
     number: row.id,
-    date: row.completed_at!,
+    date: is_older || row.completed_at! > date ? row.completed_at! : date,
     paid: row.amount,
     grants: grantsOf(row),
     received: incoming.withoutMoney[row.method] ? 0 : (received.get(row.id) ?? 0),
@@ -170,6 +173,7 @@ const stepsOf = async (
   }))
   const others = returns.map(({ document, amount, ...back }) => ({
     ...back,
+    date: !back.is_older && back.date > date ? back.date : date,
     source: document,
     kind: 'return_settlement' as const,
     paid: 0,
@@ -177,9 +181,8 @@ const stepsOf = async (
     received: 0,
     returned: amount,
   }))
-  return [...payments, ...others]
-    .map(step => ({ ...step, date: step.date > date ? step.date : date }))
-    .sort((a, b) => a.date.getTime() - b.date.getTime())
+  const later = [...payments, ...others.filter(back => !back.is_older)]
+  return [...others.filter(back => back.is_older), ...later.sort((a, b) => a.date.getTime() - b.date.getTime())]
 }
 
 /**
@@ -198,6 +201,8 @@ const postInstallments = async (context: Context, document: Reference, known: Kn
     .where(and(namesPayable(scheduledPayments, document), eq(scheduledPayments.status, 'completed')))
     .orderBy(scheduledPayments.id)
   await markUnearned(context, payable, completed)
+  // An order is no debt yet, so all of this is booked with its invoice.
+  if (payable.is === 'order') return
 
   let [paid, received, owed, worth] = [0, 0, total, payable.worth ?? roundMoney(total * rate, base)]
   let grants = grantAccounts.map(() => 0)
@@ -217,20 +222,18 @@ const postInstallments = async (context: Context, document: Reference, known: Kn
     const added = next.grants.map((amount, index) => roundMoney(amount - booked.grants[index], currency))
     const withoutMoney = sumMoney(added, currency)
     const difference = next.relief - booked.relief - roundMoney(withoutMoney * rate, base)
-    // An order is no debt yet, so all of this is booked with its invoice.
-    const lines = [
-      ...grantAccounts.map((role, index) => debit(role, added[index])),
-      credit(account, withoutMoney),
-      credit(account, 0, { base: roundMoney(difference, base) }),
-      restTo('exchange'),
-    ]
     await postJournal(context, source, kind, {
       date,
       branch_id,
       currency,
       rate,
       number,
-      lines: payable.is === 'order' ? [] : lines,
+      lines: [
+        ...grantAccounts.map((role, index) => debit(role, added[index])),
+        credit(account, withoutMoney),
+        credit(account, 0, { base: roundMoney(difference, base) }),
+        restTo('exchange'),
+      ],
     })
     booked = next
   }
