@@ -39,8 +39,8 @@ const texts = {
   not_found: ['This record does not exist', 'هذا السجل غير موجود'],
   forbidden: ['You do not have permission to do this', 'ليست لديك صلاحية للقيام بهذا الإجراء'],
   own_earnings: [
-    'What you earn or hold yourself can only be changed by somebody else',
-    'لا يمكن تعديل ما تتقاضاه أو تعهد به بنفسك إلا بواسطة شخص آخر',
+    'What you earn or hold yourself can only be changed by the owner, or by a colleague with this right',
+    'لا يعدل ما تتقاضاه أو ما في عهدتك إلا المالك أو زميل لديه هذه الصلاحية',
   ],
   rights_not_held: [
     'You can only grant or revoke apps and permissions that you have yourself',

@@ -328,7 +328,7 @@ test('whoever was at work on a day or forgot to check out leaves that to the own
   expect(await tried(owner)).toEqual([200, 200, 200, 200])
 })
 
-test('new hours hold for the whole day, but from tomorrow if they are of whoever changes them', async () => {
+test('new hours hold for the whole day, but not for whoever changes them', async () => {
   const { owner, hire, colleague, ...here } = await office()
   const clerk = await colleague('hr_view_attendance_shifts')
   const by = (who: typeof clerk, time: string) => actor(here, async () => who.user_id, { on: moment(time) })
@@ -354,17 +354,17 @@ test('new hours hold for the whole day, but from tomorrow if they are of whoever
 
   await come(karim, 'Mon 09:20')
   for (const employee of [karim, own]) await come(employee, 'Tue 09:20')
-  await move(clerk, 'Tue 10:00', '09:20')
-  expect(await late()).toEqual(['karim 02 20', 'karim 03 20', 'own 03 20'])
-  await come(own, 'Wed 09:25')
-  expect(await late()).toContain('own 04 5')
+  await move(clerk, 'Tue 10:00', '09:15')
+  expect(await late()).toEqual(['karim 02 20', 'karim 03 5', 'own 03 20'])
+
+  await move(clerk, 'Wed 09:20', '10:00')
+  for (const employee of [karim, own]) await come(employee, 'Wed 09:45')
+  expect((await late()).slice(2)).toEqual(['karim 04 0', 'own 03 20', 'own 04 30'])
   // The owner decides about this very day.
-  await move(owner, 'Wed 10:00', '09:10')
-  expect(await late()).toEqual(['karim 02 20', 'karim 03 20', 'own 03 20', 'own 04 15'])
-  await move(clerk, 'Wed 11:00', '09:25')
-  await move(owner, 'Wed 12:00', '09:15')
-  await come(karim, 'Thu 09:25')
-  expect(await late()).toEqual(['karim 02 20', 'karim 03 20', 'karim 05 10', 'own 03 20', 'own 04 10'])
+  await move(owner, 'Wed 10:00', '09:30')
+  expect((await late()).slice(2)).toEqual(['karim 04 15', 'own 03 20', 'own 04 15'])
+  await come(own, 'Thu 09:40')
+  expect(await late()).toContain('own 05 10')
 })
 
 test('a slip that is corrected before it has counted on any day never counts', async () => {

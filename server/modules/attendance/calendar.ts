@@ -62,9 +62,12 @@ export const workCalendar = async (context: Context, span: DaySpan, employee_ids
     ).map(person => [person.id, person] as const),
   )
   const weekendOf = (employee_id: number, day: string) => {
-    const department = ruleOn(day, ruleNames.departmentOf(employee_id), people.get(employee_id)?.department_id)
-    const weekend_days = department ? ruleOn(day, ruleNames.weekendOf(department), weekends.get(department)) : undefined
-    return weekendDays({ weekend_days: weekend_days ?? [] }, ruleOn(day, ruleNames.weekend, ofCompany))
+    const { department_id } = people.get(employee_id) ?? {}
+    const department = ruleOn(day, ruleNames.departmentOf(employee_id), department_id, employee_id)
+    const weekend_days = department
+      ? ruleOn(day, ruleNames.weekendOf(department), weekends.get(department), employee_id)
+      : undefined
+    return weekendDays({ weekend_days: weekend_days ?? [] }, ruleOn(day, ruleNames.weekend, ofCompany, employee_id))
   }
   const isHoliday = (day: string) => isWithin(free, day)
   const isDayOff = (employee_id: number, day: string) => isWeekendDay(weekendOf(employee_id, day), day)

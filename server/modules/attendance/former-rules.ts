@@ -1,8 +1,9 @@
+import { dayBeside } from '@contract/attendance'
 import { onClock } from '@contract/time-zones'
-import { and, asc, eq, gt } from 'drizzle-orm'
+import { asc, gt } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { companyTimeZone, now } from '../../core/dates'
-import type { ShiftRow } from '../people'
+import { ownEmployees, type ShiftRow } from '../people'
 import { absences, attendances, formerRules } from './tables'
 
 // Each day is judged by the rules of that day, also when it is worked out again later. So whoever changes a rule keeps
@@ -28,41 +29,41 @@ const isDescribing = async ({ db }: Context) => {
   return true
 }
 
-/** The first day of a rule that holds for all days. */
-export const always = '0001-01-01'
+const ofEmployee = (rule: string, employee_id: number) => `${rule} for employee ${employee_id}`
 
-/** Call it with the old value. The new one holds from a day on: today by default. */
-export const keepRule = async (context: Context, rule: string, value: unknown, from?: string) => {
+/**
+ * Call it with the old value. The new one holds from today on, or for all days if the old one has not counted on any
+ * day before. Nobody decides about his own day: for whoever makes the change, the old one holds until tomorrow.
+ */
+export const keepRule = async (context: Context, rule: string, value: unknown, hasCounted = true) => {
   if (await isDescribing(context)) return
   const today = await companyDay(context)
-  const until = from ?? today
-  // A change that was to hold from tomorrow has judged nobody yet.
-  const [ahead] = await context.db
-    .delete(formerRules)
-    .where(and(eq(formerRules.rule, rule), gt(formerRules.until, until > today ? until : today)))
-    .returning()
-  if (until === always) return
+  const own = context.member?.is_owner ? [] : await ownEmployees(context)
+  const kept = [
+    ...(hasCounted ? [{ rule, until: today, value }] : []),
+    ...own.map(({ id }) => ({ rule: ofEmployee(rule, id), until: dayBeside(today, 1), value })),
+  ]
   // Of several changes on one day, the last one holds for that day.
-  await context.db
-    .insert(formerRules)
-    .values({ rule, until, value: ahead ? ahead.value : value })
-    .onConflictDoNothing()
+  if (kept.length) await context.db.insert(formerRules).values(kept).onConflictDoNothing()
 }
 
 /** What the rules have said on the days from `first` on. */
 export const rulesSince = async ({ db }: Context, first: string) => {
   const former = await db.select().from(formerRules).where(gt(formerRules.until, first)).orderBy(asc(formerRules.until))
-  const ruleOn = <T>(day: string, rule: string, present: T): T => {
-    const found = former.find(row => row.rule === rule && row.until > day)
+  const ruleOn = <T>(day: string, rule: string, present: T, employee_id = 0): T => {
+    const ofHisDay = ofEmployee(rule, employee_id)
+    const found =
+      former.find(row => row.rule === ofHisDay && row.until === dayBeside(day, 1)) ??
+      former.find(row => row.rule === rule && row.until > day)
     return found ? (found.value as T) : present
   }
   return {
     areUnchanged: !former.length,
     ruleOn,
-    /** The hours that a shift had on a day. */
-    hoursOn: ({ id, starts, ends }: ShiftRow, day: string) => ({
-      starts: ruleOn(day, ruleNames.hoursOf(id, 'starts'), starts),
-      ends: ruleOn(day, ruleNames.hoursOf(id, 'ends'), ends),
+    /** The hours that a shift had on a day, for everybody or for this employee. */
+    hoursOn: ({ id, starts, ends }: ShiftRow, day: string, employee_id?: number) => ({
+      starts: ruleOn(day, ruleNames.hoursOf(id, 'starts'), starts, employee_id),
+      ends: ruleOn(day, ruleNames.hoursOf(id, 'ends'), ends, employee_id),
     }),
   }
 }

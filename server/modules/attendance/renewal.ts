@@ -126,9 +126,12 @@ const paidMonths = async ({ db }: Context, { first, last }: DaySpan, employee_id
 }
 
 /** The slices that grade a lateness, by its day. */
-const slicesByDay = async (context: Context, ruleOn: <T>(day: string, rule: string, present: T) => T) => {
+const slicesByDay = async (
+  context: Context,
+  ruleOn: <T>(day: string, rule: string, present: T, employee_id: number) => T,
+) => {
   const present = await activeSlices(context)
-  return (day: string) => ruleOn(day, ruleNames.delays, present)
+  return ({ day, employee_id }: AttendanceRow) => ruleOn(day, ruleNames.delays, present, employee_id)
 }
 
 /**
@@ -181,7 +184,7 @@ export const renewMonths = async (
 
   const slicesOn = await slicesByDay(context, calendar.ruleOn)
   const late = renewed.filter(({ checkin_delay_minutes }) => checkin_delay_minutes > 0)
-  const isGraded = late.some(({ day }) => slicesOn(day).length)
+  const isGraded = late.some(row => slicesOn(row).length)
   const excusedUntil = isGraded ? await excusesIn(context, span, employee_ids) : undefined
   const wages = new Map(
     late.length
@@ -200,7 +203,7 @@ export const renewMonths = async (
     if (!excusedUntil) return []
     const delays = month.map(row => ({
       minutes: minutesBetween(excusedUntil(row), row.checkin_at),
-      slices: slicesOn(row.day),
+      slices: slicesOn(row),
     }))
     return delayPenalties(delays).flatMap((penalty, index): Penalty[] => {
       const row = month[index]
