@@ -43,15 +43,30 @@ export const follow = async (page: Page, address: string) =>
 /** The text of the page's list, including its counts. */
 export const listIn = (page: Page) => page.locator('.record-list').first().innerText()
 
-/** Deletes the first record of the page's list, if its menu offers that. Resolves with whether the record is gone. */
-export const deleteFirst = async (page: Page, settled: () => Promise<void>) => {
+/** Chooses an entry in the menu of the list's first record. Resolves with whether there is one. */
+const fromFirstMenu = async (page: Page, name: RegExp) => {
   const menu = page.locator('.record-list tbody [aria-haspopup=menu]').first()
   if (!(await menu.count())) return false
   await menu.dispatchEvent('click')
-  const entry = page.locator('.n-dropdown-option-body:visible', { hasText: /^Delete$/ })
+  const entry = page.locator('.n-dropdown-option-body:visible', { hasText: name })
   await page.locator('.n-dropdown-menu:visible').waitFor()
   if (!(await entry.count())) return false
-  await entry.dispatchEvent('click')
+  await entry.first().dispatchEvent('click')
+  return true
+}
+
+/** Opens the form of the page's first record that can be edited. Resolves with whether there is one. */
+export const editFirst = async (page: Page) => {
+  if (await fromFirstMenu(page, /^(Edit|Update|View)$/)) return true
+  const button = page.locator('#app-main-content').getByRole('button', { name: 'Edit', exact: true }).first()
+  if (!(await button.count())) return false
+  await button.dispatchEvent('click')
+  return true
+}
+
+/** Deletes the first record of the page's list, if its menu offers that. Resolves with whether the record is gone. */
+export const deleteFirst = async (page: Page, settled: () => Promise<void>) => {
+  if (!(await fromFirstMenu(page, /^Delete$/))) return false
   const answer = page.waitForResponse(response => response.request().method() === 'DELETE')
   await page.locator('.n-dialog__action button').last().click()
   if (!(await answer).ok()) return false

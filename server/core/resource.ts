@@ -19,7 +19,7 @@ import { showsRecords } from './visible-record'
 
 // What apps need to describe their resources.
 export { differ, enteredBy, refuseChanged, refuseStale } from './resource/changes'
-export { byTextOf, during, equals, holdsNames, inWorkingBranch, matches, running } from './resource/conditions'
+export { byTextOf, during, equals, holdsNames, inWorkingBranch, isOther, matches, running } from './resource/conditions'
 export type { ListFilter, ResourceOptions } from './resource/options'
 
 /**

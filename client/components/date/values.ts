@@ -47,3 +47,19 @@ export const asPicked = (typed: Date | Date[], picker?: DatePicker): unknown => 
   const one = (date: Date): unknown => picked[picker](date)
   return Array.isArray(typed) ? typed.map(one) : one(typed)
 }
+
+/** What a field shows of a date: neither the seconds, nor more than its picker lets people choose. */
+const visible = (date: unknown, picker?: DatePicker, withTime?: boolean): unknown => {
+  if (Array.isArray(date)) return date.map(one => visible(one, picker, withTime))
+  if (date instanceof Date)
+    return picker && picker !== 'week'
+      ? visible(asPicked(date, picker))
+      : dayjs(date).format(withTime ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD')
+  if (!date || typeof date !== 'object') return date ?? null
+  const { year, month, hours, minutes } = date as Record<string, number>
+  return [year, month, hours, minutes]
+}
+
+/** Whether somebody who sees the one date would see no difference in the other. */
+export const looksLike = (one: unknown, other: unknown, picker?: DatePicker, withTime?: boolean) =>
+  JSON.stringify(visible(one, picker, withTime)) === JSON.stringify(visible(other, picker, withTime))

@@ -1,29 +1,85 @@
 import { nextTick } from 'vue'
 
+/** Keys that were pressed after a held Enter. There is only one keyboard, so all pickers share them. */
+const later: KeyboardEvent[] = []
+let isHeld = false
+
+const keep = (event: KeyboardEvent) => {
+  if (!event.isTrusted || event.ctrlKey || event.metaKey || event.altKey) return
+  if ([...event.key].length > 1 && !['Enter', 'Tab', 'Backspace'].includes(event.key)) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  later.push(event)
+}
+const listen = () => addEventListener('keydown', keep, true)
+const stopListening = () => removeEventListener('keydown', keep, true)
+
+const focusNext = (by: number) => {
+  const stops = [...document.querySelectorAll<HTMLElement>('input, textarea, button, a[href], [tabindex]')]
+  const open = stops.filter(stop => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.getClientRects().length)
+  open[open.indexOf(document.activeElement as HTMLElement) + by]?.focus()
+}
+
+/** Does what the browser would have done at this key. */
+const press = (event: KeyboardEvent) => {
+  if (!document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event))) return
+  if (event.key === 'Tab') focusNext(event.shiftKey ? -1 : 1)
+  else if (event.key === 'Backspace') document.execCommand('delete')
+  else if (event.key !== 'Enter') document.execCommand('insertText', false, event.key)
+}
+
+/** One of the keys can be an Enter that is held again. The rest then waits for that one. */
+const pressLater = async () => {
+  while (later.length && !isHeld) {
+    // The page follows each key before the next one comes.
+    await new Promise(done => setTimeout(done))
+    press(later.shift()!)
+  }
+  if (!isHeld) stopListening()
+}
+
 /**
- * Enter chooses the first result for the typed text, not one of the entries listed before. So it waits for the answer.
+ * Enter chooses the first result for the typed text, not one of the entries listed before. So it waits for the answer, and
+ * with it all that is typed meanwhile, since it is meant for the next field.
  */
 export const useHeldEnter = (searchNow: (text: string) => void) => {
   /** The typed text for which there are no options yet. */
   let unanswered: string | undefined
   let held: KeyboardEvent | undefined
-  const settle = () => void (unanswered = held = undefined)
+  /** Call it when no answer will come. */
+  const giveUp = () => {
+    if (!held) return
+    held = undefined
+    isHeld = false
+    later.length = 0
+    stopListening()
+  }
+  const settle = () => {
+    giveUp()
+    unanswered = undefined
+  }
 
   return {
     settle,
+    giveUp,
     typed(text: string) {
       settle()
       unanswered = text
     },
     /**
-     * Called when the options for this text have arrived. If Enter was pressed in the meantime, it takes effect now.
+     * Called when the options for this text have arrived. If Enter was pressed in the meantime, it takes effect now. If
+     * nothing was found, what was typed after it has no place to go.
      */
-    async answered(text: string) {
+    async answered(text: string, isFound: boolean) {
       if (text !== unanswered) return
       const enter = held
-      settle()
+      unanswered = held = undefined
+      if (!enter) return
       await nextTick()
-      enter?.target?.dispatchEvent(new KeyboardEvent('keydown', enter))
+      enter.target?.dispatchEvent(new KeyboardEvent('keydown', enter))
+      isHeld = false
+      if (!isFound) later.length = 0
+      await pressLater()
     },
     /** Call it for each key before the control gets it. The arrow keys choose from the visible list. */
     hold(event: KeyboardEvent) {
@@ -32,6 +88,8 @@ export const useHeldEnter = (searchNow: (text: string) => void) => {
       event.preventDefault()
       event.stopPropagation()
       held = event
+      isHeld = true
+      listen()
       searchNow(unanswered)
     },
   }

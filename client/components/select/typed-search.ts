@@ -16,7 +16,10 @@ export const useTypedSearch = <Row>(
   const loading = ref(false)
   let wanted: string | undefined
   let gone = false
-  onScopeDispose(() => (gone = true))
+  onScopeDispose(() => {
+    gone = true
+    enter.settle()
+  })
 
   const answerTo = async (text: string) => {
     for (let attempt = 0; attempt < 50 && !gone && wanted === undefined; attempt++) {
@@ -38,12 +41,13 @@ export const useTypedSearch = <Row>(
         wanted = undefined
         const found = await answerTo(next)
         if (found) take(found)
-        if (found) enter.answered(next)
+        if (found) void enter.answered(next, found.length > 0)
         if (next === text) own = found
       }
       return own
     } finally {
       loading.value = false
+      enter.giveUp()
     }
   }
 

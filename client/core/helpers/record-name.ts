@@ -4,7 +4,7 @@ import { listed, localName } from '../i18n'
 
 type Named = Record<string, any>
 
-const ownNames = ['name', 'company_name', 'title', 'subject', 'label', 'code']
+const ownNames = ['name', 'company_name', 'company', 'title', 'subject', 'label', 'code']
 const others = ['customer', 'supplier', 'member', 'item', 'user']
 
 const textOf = (name: unknown) => (name && typeof name === 'object' ? localName(name) : String(name ?? ''))

@@ -1,9 +1,11 @@
+import { promiseTimeout } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, customRef, ref } from 'vue'
 import { settings } from '../build'
 import type { AnyRecord } from '../crud'
-import { centralApiClient } from '../http'
+import { centralApiClient, type Answer } from '../http'
 import { ownStorage } from '../own-storage'
+import { useNetworkStatus } from '../platform/network'
 import { clearStores } from '../store'
 import { useAuthStore, type Session } from './auth'
 import { useSettingsStore, type SettingRow } from './settings'
@@ -26,6 +28,14 @@ interface LookupAnswer extends Session {
   session_token?: string
 }
 
+/** Milliseconds until a server that has not answered is asked again. */
+const patience = 5000
+
+/** The server is busy or has lost its database. The phone's channel reports no status. */
+const isSilence = (failure?: Partial<Answer>) =>
+  useNetworkStatus().networkConnectionStatus.value?.connected !== false &&
+  (failure?.status ? failure.status >= 500 || failure.status === 429 : !failure?.data?.message)
+
 const storedSubdomain = () => ownStorage.getItem('qv_tenant_subdomain')
 
 export const useTenantStore = defineStore('tenant', () => {
@@ -36,6 +46,8 @@ export const useTenantStore = defineStore('tenant', () => {
   const fetching = ref(true)
   const loading = ref(true)
   const mobileMode = ref(false)
+  /** Whether the client cannot start yet, because the server does not answer. */
+  const silent = ref(false)
 
   const activeApps = computed(() => subscription.value?.apps?.map(({ key }) => key) ?? [])
   // The browser's storage does not report changes made in this tab, so it is read at each use.
@@ -54,8 +66,22 @@ export const useTenantStore = defineStore('tenant', () => {
     if (former && former !== next.public_key) clearStores()
   }
 
+  /** While the client starts, a silent server is asked until it answers. The page that was asked for then opens. */
+  const ask = async (name: string): Promise<Answer<LookupAnswer | undefined>> => {
+    const waits = (failure?: Partial<Answer>) => loading.value && isSilence(failure)
+    try {
+      return await centralApiClient.get(`/tenants/${name}`, { silent: waits })
+    } catch (failure) {
+      silent.value = waits(failure as Answer | undefined)
+      if (!silent.value) throw failure
+    }
+    await promiseTimeout(patience)
+    return ask(name)
+  }
+
   const lookUp = async (name: string): Promise<LookupAnswer | undefined> => {
-    const { data } = await centralApiClient.get<LookupAnswer | undefined>(`/tenants/${name}`)
+    const { data } = await ask(name)
+    silent.value = false
     const auth = useAuthStore()
     if (!data || data.user || !auth.session_token || !auth.getLocalToken()) return data
     // An old login must not prevent the link with the new one from working.
@@ -113,6 +139,7 @@ export const useTenantStore = defineStore('tenant', () => {
     fetching,
     loading,
     mobileMode,
+    silent,
     activeApps,
     subdomain,
     tenantUrl,

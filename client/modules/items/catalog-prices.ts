@@ -48,6 +48,9 @@ export const adoptPrices = <Field extends string>(
   }
 }
 
+/** Call it when a document is stored. From then on its prices stay the same at any rate. */
+export const keepPrices = (lines: object[]) => lines.forEach(line => proposals.delete(toRaw(line)))
+
 /**
  * Prices that were filled in follow another currency or rate. Those that somebody has typed stay, and so do those of a stored
  * document: returns their lines.

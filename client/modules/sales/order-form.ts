@@ -1,13 +1,14 @@
 import type { RatedTerms } from '@contract/item-pricing'
 import { orderDiscountTypes, orderSourceGroup, orderTaxTypes, paymentTypes } from '@contract/sales-orders'
 import type { SalesOrder } from '@server/modules/sales/record'
+import { filledRows } from '@/components/rows/context'
 import type { AnyRecord } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { t } from '@/core/i18n'
 import type { FileEntry } from '@/core/stores/file-manager'
 import { useSettingsStore } from '@/core/stores/settings'
 import type { CompletingRecord } from './installments'
-import { newLine, sentLine, type LineDefaults, type OrderLine } from './order-lines'
+import { isUntouched, newLine, sentLine, type LineDefaults, type OrderLine } from './order-lines'
 import { signatureOf } from './printed-order'
 
 /** What `SalesOrderDialog` and the list pass to the form. */
@@ -87,7 +88,7 @@ export const sentOrder = ({
   approvers: approvers.map(({ id }) => id),
   signature_file_ids: signature ? [signature.id] : [],
   files_ids: files.map(({ id }) => id),
-  items: items.map(sentLine),
+  items: filledRows(items, isUntouched).map(sentLine),
 })
 
 const labels = {

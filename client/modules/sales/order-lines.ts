@@ -34,6 +34,9 @@ export const newLine = ({ discount_value, tax_value }: Partial<LineDefaults> = {
   ...noPacks,
 })
 
+/** Nobody has typed in it yet. */
+export const isUntouched = ({ itemizable_id, name }: AnyRecord) => !itemizable_id && !name
+
 export const isOfCatalog = (line: OrderLine) => line.itemizable_type === modelClass.item
 
 export const applyItemToSalesOrderLine = (

@@ -1,6 +1,7 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { Plugin } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { t } from '@/core/i18n'
 import { selectedBranchId } from '@/core/stores/branch'
 import { useTenantStore } from '@/core/stores/tenant'
 import { failure, fakeServer } from '@/core/testing/fake-server'
@@ -73,6 +74,22 @@ it('ends the splash when the lookup fails', async () => {
   }
   const { route, failures } = await open()
   expect([route(), failures]).toEqual(['tenancy-e404', [failure(404)]])
+})
+
+it('asks a server that does not answer until it does', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const answers = [undefined, failure(500, { message: 'Something went wrong' }), failure(429)]
+  const answer = server.replies[lookup]
+  server.replies[lookup] = () => {
+    if (answers.length) throw answers.shift()
+    return answer
+  }
+  const opening = open()
+  await vi.waitFor(() => expect(document.body.textContent).toContain(t('shared.server_not_reached')))
+  for (let turn = 0; turn < 3; turn++) await vi.advanceTimersByTimeAsync(5000)
+  const { root, route } = await opening
+  expect([route(), root.textContent]).toEqual(['home', 'the page'])
 })
 
 it('takes a session over from a link and leaves no trace of its token', async () => {

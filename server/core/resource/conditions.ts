@@ -22,16 +22,20 @@ export const equals = (column: PgColumn, value: unknown): SQL | undefined => {
   return read.length ? inArray(column, read) : undefined
 }
 
+const textsOf = (column: PgColumn) =>
+  markOf(column).kind === 'localText' ? [sql`(${column}->>'en')`, sql`(${column}->>'ar')`] : [sql`${column}::text`]
+
 /** One of the columns contains this text. */
 export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => {
   if (typeof text !== 'string' || !text.trim()) return undefined
-  return or(
-    ...columns.flatMap(column =>
-      markOf(column).kind === 'localText'
-        ? [contains(sql`(${column}->>'en')`, text), contains(sql`(${column}->>'ar')`, text)]
-        : contains(sql`${column}::text`, text),
-    ),
-  )
+  return or(...columns.flatMap(textsOf).map(value => contains(value, text)))
+}
+
+/** For sorting: true unless one of the columns is exactly this text. So whoever types a whole code gets that record first. */
+export const isOther = (columns: PgColumn[], text: unknown) => {
+  const typed = typeof text === 'string' ? text.trim() : ''
+  const same = columns.flatMap(textsOf).map(value => sql`lower(${value}) = lower(${typed})`)
+  return sql<boolean>`(${or(...same) ?? sql`false`}) is not true`
 }
 
 /**

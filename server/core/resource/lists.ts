@@ -9,7 +9,7 @@ import type { AnyRow } from '../record'
 import { forbidden } from '../refusal'
 import { countRows } from '../totals'
 import type { Described, RowAccess } from './access'
-import { equals, inWorkingBranch, matches } from './conditions'
+import { equals, inWorkingBranch, isOther, matches } from './conditions'
 import type { ListPart } from './options'
 
 interface Part {
@@ -37,8 +37,13 @@ export const listsOf = ({ type, columns, options }: Described, { asked, markOthe
     return and(...conditions)
   }
 
-  const orderFor = (context: Context) =>
-    (typeof options.order === 'function' ? options.order(context) : options.order) ?? [desc(columns.id)]
+  const called = (options.called ?? search).map(name => columns[name])
+  const orderFor = (context: Context) => {
+    const { page, search: typed } = context.query
+    const usual = (typeof options.order === 'function' ? options.order(context) : options.order) ?? [desc(columns.id)]
+    // Pickers ask for no page.
+    return typed && !page ? [isOther(called, typed), ...usual] : usual
+  }
 
   const rowsIn = ({ db }: Context, where: SQL | undefined, order: SQL[], { per_page, offset }: Part) =>
     db

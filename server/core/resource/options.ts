@@ -79,6 +79,8 @@ export interface ResourceOptions<
 
   /** The columns that are searched for the query field `search`. */
   search?: readonly Name<T>[]
+  /** The columns by which people call a record, if they are not those of `search`: see `isOther`. */
+  called?: readonly Name<T>[]
   /** Columns by which a list can be filtered, under their own names. Of several values one has to match. */
   filters?: readonly Name<T>[]
   /** Further filters, by the name of the query field. */

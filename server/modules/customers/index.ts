@@ -98,6 +98,7 @@ export const customerList = resource(customersPath, customerRecord, {
   scope: pickableCustomers,
   narrowed: customersOfTeam,
   where: customerFilters,
+  called: ['company_name', 'client_code'],
   sheet: customerSheet,
   rangedExport: 'GET',
   rights: { export: 'common_export_customers' },

@@ -134,7 +134,6 @@ export const invoiced = (scope: ReportScope, options: DocumentOptions = {}) => {
       net_returned: only(isReturned, net),
       cost: only(isSale, invoices.total_cost),
       cost_returned: only(isReturned, invoices.total_cost),
-      profit: only(isSale, sql`${net} - ${invoices.total_cost}`),
       /** As of today, whenever the money was received. */
       paid: paidInBase(paid),
     },

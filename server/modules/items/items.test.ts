@@ -1,6 +1,7 @@
 import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { customer } from '../../testing/crm'
 import { download, upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { memberFilters } from '../team/tables'
@@ -41,6 +42,17 @@ test('items are found by name, code, barcode, price and the category above their
     [`only_ids[]=${paper.id}`, ['Paper']],
   ] as const)
     expect(await names(query), query).toEqual(found)
+})
+
+test('whoever types a whole code or name into a picker gets that record first', async () => {
+  const here = await shop()
+  const { owner, item } = here
+  for (const code of ['x-1', 'X-10', 'X-100']) await item({ name: `Chair ${code}`, code })
+  for (const name of ['Nile', 'Nile Trading']) await customer(here, name)
+  const first = async (path: string) => (await owner.get(path)).body.data[0]
+  expect((await first(at('items?search=X-1'))).code).toBe('x-1')
+  expect((await first(at('items?search=X-1&page=1'))).code).toBe('X-100')
+  expect((await first(at('customers?search=nile&searchBy=company_name'))).company_name).toBe('Nile')
 })
 
 test('an item keeps its codes and amounts sound, and its average cost belongs to the stock', async () => {

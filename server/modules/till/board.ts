@@ -15,6 +15,8 @@ interface Board {
   tabs: Record<string, PosOrderStatus[]>
   /** Orders with these statuses are shown however old they are, because something still has to be done. */
   waiting: PosOrderStatus[]
+  /** The only tab that has them. On the others, what nobody has tapped through would hide what was ordered today. */
+  waitingOn?: string
   /** Leaves out orders that never come to this board. */
   only?: SQL
 }
@@ -29,6 +31,7 @@ const boards: Record<string, Board | undefined> = {
       canceled: ['canceled'],
     },
     waiting: unfinished,
+    waitingOn: 'delayed',
   },
   dms: {
     tabs: {
@@ -58,16 +61,14 @@ const boardOf = ({ loading_mode }: Query) =>
 const tabOf = ({ loading_mode, kds_status, dms_status }: Query) =>
   String((loading_mode === 'kds' ? kds_status : dms_status) || 'all')
 
-/** The orders on a board: those of one day, and all that still wait there. */
+/** The orders on a board: those of one day, and what still waits there. */
 export const onBoard = (context: Context) => {
   const board = boardOf(context.query)
   if (!board) return undefined
+  const tab = tabOf(context.query)
   const since = new Date(now(context).getTime() - day)
-  const shown = and(
-    board.only,
-    or(gt(created_at, since), inArray(status, board.waiting)),
-    underTab(context, board, tabOf(context.query)),
-  )
+  const waits = [undefined, tab].includes(board.waitingOn) ? inArray(status, board.waiting) : undefined
+  const shown = and(board.only, or(gt(created_at, since), waits), underTab(context, board, tab))
   // As an array, so that the database uses its indexes. Otherwise it would search from the oldest order on.
   return sql`${id} = any(array(select ${id} from ${posOrders} where ${shown}))`
 }

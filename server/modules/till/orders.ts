@@ -182,6 +182,9 @@ const sell = async (context: Context) => {
       addresses: [{ name, phone_number, address }],
     }),
   })
+  // The change that the cashier gives back comes from the total on his screen.
+  if (body.total !== undefined && body.total !== order.total)
+    throw new Refusal(409, filled(texts.total_changed, { total: `${order.total} ${order.currency}` }))
   return done(context, 'created', order)
 }
 

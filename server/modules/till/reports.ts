@@ -1,4 +1,4 @@
-import { isLiveOrder, posOrderStatuses } from '@contract/till'
+import { isLiveOrder, posOrderStatuses, type PosOrderStatus } from '@contract/till'
 import { sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { figures } from '../../core/report'
@@ -13,7 +13,7 @@ interface OrderStats {
   created_hour: number
   branch_id: number
   delivery_type: string
-  status: string
+  status: PosOrderStatus
   total: number
   total_sales: number
   total_subtotal: number
@@ -22,7 +22,7 @@ interface OrderStats {
   products: number
 }
 
-/** Counts all orders, including canceled ones. The statuses distinguish them. */
+/** All orders by their status, including canceled ones. Only what is still sold counts among the products. */
 export const overview = figures(
   `${base}/reports/overview`,
   async scope => {
@@ -34,7 +34,8 @@ export const overview = figures(
       from ${posOrders} where ${scope.company(posOrders)} and ${scope.branch(branch_id)}
         and ${scope.during(created_at)} and ${scope.filtered(posOrders)}
       group by date_trunc('hour', ${scope.local(created_at)}), branch_id, delivery_type, status`)
-    return { orderStats, productsStats: [{ total: sumOf(orderStats, 'products') }] }
+    const sold = orderStats.filter(({ status }) => isLiveOrder(status))
+    return { orderStats, productsStats: [{ total: sumOf(sold, 'products') }] }
   },
   { can: 'pos_view_reports' },
 )

@@ -1,3 +1,4 @@
+import { onClock } from '@contract/time-zones'
 import { and, eq, isNull, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
@@ -10,6 +11,7 @@ import { idsOf } from '../../core/record'
 import { invalid, Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
 import { updateAll } from '../../core/rows'
+import { filled } from '../../core/texts'
 import { items } from '../items/tables'
 import { settingValue } from '../settings/values'
 import { freeStockIn } from '../stock'
@@ -84,8 +86,12 @@ const start = async (context: Context) => {
   const [device] = await db.select().from(posDevices).where(eq(posDevices.id, device_id))
   if (!device) throw invalid({ device_id: 'missing_record' })
   if (!device.active) throw new Refusal(409, texts.device_off)
-  if ((await openSessions(context, eq(posSessions.device_id, device_id))).length)
-    throw new Refusal(409, texts.device_busy)
+  const others = await openSessions(context, eq(posSessions.device_id, device_id))
+  for (const { member, created_at } of await sessionRecord.complete(context, others)) {
+    const { day, minutes } = onClock(created_at, context.timeZone)
+    const since = `${day} ${new Date(minutes * 60_000).toISOString().slice(11, 16)}`
+    throw new Refusal(409, filled(texts.device_busy, { member: member!.name, since }))
+  }
   return done(context, texts.session_started, await sessions.create(context, { device_id, member_id: member!.id }))
 }
 

@@ -3,7 +3,10 @@ import english from '../../../client/locales/en/pos.json'
 import { defineTexts } from '../../core/texts'
 
 export const texts = defineTexts({
-  device_busy: [english.device_busy_err, arabic.device_busy_err],
+  device_busy: [
+    '{member} has been selling on this device since {since}. Please select another one, or let {member} end that session. The owner can end it by switching the device off',
+    'يبيع {member} على هذا الجهاز منذ {since}. يرجى اختيار جهاز آخر، أو أن ينهي {member} جلسته. ويمكن للمالك إنهاؤها بإيقاف الجهاز',
+  ],
   start_session_first: [english.start_session_first, arabic.start_session_first],
   device_off: [
     'This device is switched off. Please select another one',
@@ -18,6 +21,10 @@ export const texts = defineTexts({
     'لا يمكن البيع بأقل من صفر. لاسترجاع الأصناف يرجى إلغاء الطلب الذي بيعت فيه',
   ],
   paid_too_little: ['The paid amount is less than the total of {total}', 'المبلغ المدفوع أقل من الإجمالي وهو {total}'],
+  total_changed: [
+    'The prices or rates have changed: the total is {total} by now. Please check the amounts and confirm again',
+    'تغيرت الأسعار أو النسب، وأصبح الإجمالي {total}. يرجى مراجعة المبالغ والتأكيد مرة أخرى',
+  ],
   sold_already: [
     'This cart has already been sold as order #{order}, before your last changes. Please empty the cart. If something was added, sell it in a new one; if the order is wrong, cancel it first',
     'تم بيع هذه العربة من قبل في الطلب #{order} قبل تعديلاتك الأخيرة. يرجى تفريغ العربة. إذا أضفت أصنافًا فيمكن بيعها في عربة جديدة، وإذا كان الطلب غير صحيح فيرجى إلغاؤه أولًا',

@@ -1,4 +1,5 @@
 import { modelClass } from '@contract/models'
+import { eq } from 'drizzle-orm'
 import { expect, onTestFinished, test } from 'vitest'
 import { workingBranch } from '../../core/branch-numbers'
 import { asOwner } from '../../core/callers'
@@ -9,6 +10,7 @@ import { cancelRevenue } from '../payments'
 import { revenues } from '../payments/tables'
 import { moveStock } from '../stock'
 import { warehouses } from '../stock/tables'
+import { posOrders } from './tables'
 
 const path = 'modules/pos'
 const orders = `${path}/orders`
@@ -57,7 +59,10 @@ test('a sale is booked, paid and taken out of stock to the cent; declined it lea
   const sold = (await sell({ total: 1, status: 'delivered', products: undefined })).body
   expect(sold.errors).toHaveProperty('products')
 
-  const { data: order } = (await sell({ total: 1, status: 'delivered', delivery_cost: 9 })).body
+  // The cashier's screen still shows the total at a former rate.
+  expect((await sell({ total: 335 })).body.message).toContain('339.35')
+
+  const { data: order } = (await sell({ total: 339.35, status: 'delivered', delivery_cost: 9 })).body
   expect(order).toMatchObject({
     status: 'pending',
     subtotal: 299.25,
@@ -177,7 +182,8 @@ test('a device and a member have one session, until it ends, the device is switc
   const { start, member, sell, owner, device, cashier } = await shop()
   const keys = ['pos_access_operator' as const]
   const other = await member({ apps: ['pos'], keys })
-  expect((await start(other)).status).toBe(409)
+  const { name } = (await cashier.get(`${path}/sessions/current`)).body.data.member
+  expect((await start(other)).body.message).toContain(name)
   expect((await start(cashier, 999_999)).status).toBe(200)
   expect((await sell({}, other)).status).toBe(409)
 
@@ -215,10 +221,11 @@ test('a cashier calls off his own sales while his session runs, and others with 
 })
 
 test('kitchen and drivers take an order only one step on, and see what is theirs', async () => {
-  const { sell, member, owner } = await shop()
+  const { sell, member, owner, database, tenant } = await shop()
   const cook = await member({ apps: ['pos'], keys: ['pos_access_kds'] })
   const driver = await member({ apps: ['pos'], keys: ['pos_access_dms'] })
-  const products = (await sell()).body.data.products.map(({ item_id }: any) => ({ item_id, price: 10, quantity: 1 }))
+  const former = (await sell()).body.data
+  const products = former.products.map(({ item_id }: any) => ({ item_id, price: 10, quantity: 1 }))
   const { id } = (await sell({ products, delivery_type: 'delivery', delivery_member_id: driver.id })).body.data
   const move = (who: Caller, status: string) => who.put(`${orders}/${id}/status`, { id: `${id}/status`, status })
   const shown = async (who: Caller, board: string, tab: string) =>
@@ -229,7 +236,12 @@ test('kitchen and drivers take an order only one step on, and see what is theirs
   expect((await cook.put(`${orders}/${id}`, { status: 'finished' })).status).toBe(403)
   expect((await move(cook, 'finished')).status).toBe(409)
   expect((await move(driver, 'preparing')).status).toBe(409)
-  expect(await shown(cook, 'kds', 'unfinished')).toEqual([id - 1, id])
+  expect(await shown(cook, 'kds', 'unfinished')).toEqual([former.id, id])
+  const date = (created_at: Date) =>
+    database.tenant(tenant.id, db => db.update(posOrders).set({ created_at }).where(eq(posOrders.id, former.id)))
+  await date(aDayAgo)
+  expect([await shown(cook, 'kds', 'all'), await shown(cook, 'kds', 'delayed')]).toEqual([[id], [former.id]])
+  await date(new Date(former.created_at))
   for (const status of ['preparing', 'preparing', 'finished']) expect((await move(cook, status)).status).toBe(200)
   expect(await shown(cook, 'kds', 'finished')).toEqual([id])
   expect(await shown(driver, 'dms', 'picked_up')).toEqual([])
@@ -303,7 +315,7 @@ test('the report counts by the clock of whoever asks, and finds what was sold', 
   const hour = new Date(Date.now() + 7_200_000).getUTCHours()
   expect(report.orderStats).toHaveLength(2)
   expect(report.orderStats[0]).toMatchObject({ created_hour: hour, total: 1, total_sales: 339.35 })
-  expect(report.productsStats).toEqual([{ total: 6 }])
+  expect(report.productsStats).toEqual([{ total: 3 }])
   expect((await cashier.get(`${path}/reports/overview`)).status).toBe(403)
   expect((await owner.get(`${orders}?search=%23${display_id}&status=&delivery_type=`)).body.data).toMatchObject([
     { id },

@@ -12,7 +12,7 @@ import { asId } from '../../core/query'
 import { completeRows, idsOf, one, record, type RecordOf, type Sent } from '../../core/record'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { reportScope, type Part } from '../../core/report-scope'
-import { equals, matches } from '../../core/resource'
+import { equals, isOther, matches } from '../../core/resource'
 import { updateRow } from '../../core/rows'
 import { anywhere } from '../../core/search'
 import { itemRecord, shortItem } from '../items'
@@ -87,27 +87,26 @@ const lotsOf = async (context: Context, part: Part) => {
   const { search, search_by, has_stock } = context.query
   const place = await openShelves(context)
   const bySerial = search_by === 'serial_number'
-  const named = and(
-    bySerial ? undefined : matches([items.name, items.code, items.barcode], search),
-    withinFilters(context, items),
-  )
+  const called = [items.name, items.code, items.barcode]
+  const named = and(bySerial ? undefined : matches(called, search), withinFilters(context, items))
   const shelves = and(place, named && sql`item_id in (select id from ${items} where ${named})`)
   const numbered = sql`exists (
     select from ${serialsInStock(shelves)} units where ${numberedLike(search)}
     and (units.warehouse_id, units.item_id) = (shelf.warehouse_id, shelf.item_id)
     and units.expires_at is not distinct from lots.expires_at)`
-  const lots = sql<Lot>`
-    select concat_ws('-', shelf.id, expires_at) as id, warehouse_id, item_id, items.name, section_id, level, expires_at,
+  const lots = sql<Lot & { is_other: boolean }>`
+    select ${isOther(called, search)} as is_other, concat_ws('-', shelf.id, expires_at) as id, warehouse_id, item_id, items.name, section_id, level, expires_at,
       coalesce(stock, 0) as stock, coalesce(holding_stock, 0) as holding_stock
     from ${warehouseItems} shelf left join ${stockLots(shelves)} lots using (warehouse_id, item_id)
     join ${items} on items.id = item_id
     where ${and(shelves, bySerial ? numbered : undefined, isTruthy(has_stock) ? sql`stock > 0` : undefined)}`
   const page = await read(context).page(
     lots,
-    { sort: ['name', 'item_id', 'warehouse_id', 'expires_at'], ascending: true },
+    { sort: ['is_other', 'name', 'item_id', 'warehouse_id', 'expires_at'], ascending: true },
     part,
   )
-  return { ...page, data: (await completeRows(context, lotFields, page.data)) as ShownLot[] }
+  const found = page.data.map(({ is_other: _, ...lot }) => lot)
+  return { ...page, data: (await completeRows(context, lotFields, found)) as ShownLot[] }
 }
 
 const sheet: SheetColumn<ShownLot>[] = [

@@ -16,15 +16,15 @@ import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
 import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
-import { adoptPrices, renewPrices } from '@/modules/items/catalog-prices'
+import { adoptPrices, keepPrices, renewPrices } from '@/modules/items/catalog-prices'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
 import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
 import {
   blankInvoice,
   defaultCurrency,
+  filledLines,
   goodsMoved,
   isUntouched,
-  isWaiting,
   knownValues,
   newLine,
   ownLine,
@@ -132,7 +132,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   watch(
     () => {
       const { left, items } = form.values
-      return { left, isLast: Boolean(left && takesTheRest(items, left)) }
+      return { left, isLast: Boolean(left && takesTheRest(filledLines(items), left)) }
     },
     ({ left, isLast }, before) => {
       if (left && left === before.left && isLast !== before.isLast)
@@ -156,7 +156,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   watch(
     () => {
       const { type, items, left, currency_rate } = form.values
-      const prices = type === 'credit_note_invoice' ? netPricesOf(items, form.values) : []
+      const prices = type === 'credit_note_invoice' ? netPricesOf(filledLines(items), form.values) : []
       return prices.map((price, index) => {
         const { id, item_id, sale_line_id } = items[index]
         const sold = left?.lines.find(line => line.id === sale_line_id)
@@ -272,11 +272,15 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
 
   const save = async (draft: boolean): Promise<Invoice | undefined> => {
     if (preparing.value || !form.ready || stored.value?.is_canceled) return
+    // Between others a line is left out. At the end it stays, because somebody may be about to type there.
     const { items } = form.values
+    const filled = filledLines(items)
     if (!items.every(isUntouched))
-      form.values.items = items.filter(line => !isUntouched(line) || isWaiting(line, items))
+      form.values.items = items.filter((line, index) => !isUntouched(line) || index >= filled.length)
     asDraft = draft
-    return form.save('stay')
+    const saved = await form.save('stay')
+    if (saved) keepPrices(form.values.items)
+    return saved
   }
 
   /** Loads the document again after a payment or a signature, and keeps what the user has typed. */

@@ -11,6 +11,7 @@ import {
 import { modelClass } from '@contract/models'
 import { exactSum, numberOrZero } from '@contract/values'
 import type { PhoneNumberValue } from '@/components/people/phone-number'
+import { filledRows } from '@/components/rows/context'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { randomId } from '@/core/helpers/random'
@@ -195,9 +196,7 @@ export const goodsMoved = (lines: Pick<InvoiceLine, 'item' | 'quantity' | 'is_pr
 
 export const isUntouched = ({ item_id, name }: Partial<InvoiceLine>) => !item_id && !name
 
-/** Enter in the last cell adds a line, in which nobody has typed yet. It is not sent, and does not leave its typist. */
-export const isWaiting = (line: InvoiceLine, lines: InvoiceLine[]) =>
-  isUntouched(line) && lines.length > 1 && line.id === lines.at(-1)!.id
+export const filledLines = <Line extends Partial<InvoiceLine>>(lines: Line[]) => filledRows(lines, isUntouched)
 
 /** The catalog has amounts in the company's currency. They are converted at the rate of the document. */
 export const takeItem = (line: InvoiceLine, item: AnyRecord | null, document: InvoiceValues) => {
@@ -212,7 +211,7 @@ export const takeItem = (line: InvoiceLine, item: AnyRecord | null, document: In
 
 export const sentInvoice = (values: InvoiceValues) => {
   const { member, invoiceable, customer_branch, bank_account, logo_files, signature_files, left: _, ...rest } = values
-  const items = values.items.filter((line, _, all) => !isWaiting(line, all))
+  const items = filledLines(values.items)
   const phone = values.to_phone?.value?.replace(/\s/g, '')
   return {
     ...rest,

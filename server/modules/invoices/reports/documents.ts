@@ -58,14 +58,23 @@ export const documents = report(
 
 type Earned = Record<'total_sales' | 'total_cost', number>
 
+interface Profit extends Earned {
+  invoice_id: number
+  invoice_display_id: string
+  type: InvoiceType
+  total_profit: number
+}
+
+/** Returns are below zero, so that the rows come to the totals above them. */
 export const netProfit = report(
   'modules/invoices/reports/item-net-profit',
   scope => {
     const sold = invoiced(scope)
-    return sql<Earned & Record<'invoice_id' | 'total_profit', number> & { invoice_display_id: string }>`
-      select ${sold.invoice_id}, ${sold.number} as invoice_display_id,
-        ${sold.net} as total_sales, ${sold.cost} as total_cost, ${sold.profit} as total_profit
-      from ${sold} where ${sold.is_sale}`
+    const [net, cost] = [sql`${sold.net} - ${sold.net_returned}`, sql`${sold.cost} - ${sold.cost_returned}`]
+    return sql<Profit>`
+      select ${sold.invoice_id}, ${sold.number} as invoice_display_id, ${sold.type},
+        ${net} as total_sales, ${cost} as total_cost, ${net} - (${cost}) as total_profit
+      from ${sold}`
   },
   {
     ...forOverseers,

@@ -91,7 +91,7 @@ test.each([
     await sum('item-sales', row => row.sales_amount - row.return_amount),
     await sum('item-netsales', row => row.total_sales - row.total_return),
     await sum('items', row => (row.invoice_type === modelClass.invoice ? row.amount : -row.amount)),
-    (await sum('item-net-profit', row => row.total_sales, owner, team)) - profit.bounceTotals.total_sales,
+    await sum('item-net-profit', row => row.total_sales, owner, team),
     profit.totals.total_sales - profit.bounceTotals.total_sales,
   ]).toEqual(Array(5).fill(net))
 })
@@ -164,6 +164,7 @@ test("lines bear their part of the document's discount, by item and by rate of t
   expect(
     await cellsOf('item-net-profit?year=2024&sort_by=total_profit&sort_desc=asc', 'total_cost', 'total_profit'),
   ).toEqual([
+    [-120, -80],
     [60, 40],
     [600, 400],
     [900, 450],
