@@ -137,13 +137,17 @@ test('a seller types an invoice without the mouse, and is asked for a rate that 
   // The test presses Enter before the search has answered, while another customer is first in the list.
   await type(page, 'Karnak')
   await page.locator('.invoice-lines input:focus').waitFor()
-  for (const [code, name, quantity, price] of [
-    ['LAP-14', '14', '2', '500'],
-    ['MON-24', 'Monitor', '1', '100'],
-  ]) {
-    await pick(page, code, name)
-    for (const text of [quantity, price, '', '']) await type(page, text)
-  }
+  // Nor does he wait for an item before he types its quantity and price.
+  await page.route('**/resources/items?*', async route => {
+    await new Promise(answer => setTimeout(answer, 1000))
+    await route.continue()
+  })
+  for (const line of [
+    ['LAP-14', '', '2', '500', '', ''],
+    ['MON-24', '', '1', '100', '', ''],
+  ])
+    for (const text of line) await type(page, text)
+  await expect.poll(() => page.locator('.invoice-lines tbody').count()).toBe(3)
   await page.keyboard.press('Control+Enter')
   await page.getByText('The exchange rate is not known').waitFor()
   await page.keyboard.type('50')

@@ -4,9 +4,16 @@ import { nextTick } from 'vue'
 const later: KeyboardEvent[] = []
 let isHeld = false
 
+const isShortcut = ({ ctrlKey, metaKey }: KeyboardEvent) => ctrlKey || metaKey
+
+/** What is typed, and the shortcuts for saving. */
+const waits = (event: KeyboardEvent) =>
+  isShortcut(event)
+    ? ['Enter', 's'].includes(event.key)
+    : [...event.key].length === 1 || ['Enter', 'Tab', 'Backspace'].includes(event.key)
+
 const keep = (event: KeyboardEvent) => {
-  if (!event.isTrusted || event.ctrlKey || event.metaKey || event.altKey) return
-  if ([...event.key].length > 1 && !['Enter', 'Tab', 'Backspace'].includes(event.key)) return
+  if (!event.isTrusted || event.altKey || !waits(event)) return
   event.preventDefault()
   event.stopImmediatePropagation()
   later.push(event)
@@ -23,6 +30,7 @@ const focusNext = (by: number) => {
 /** Does what the browser would have done at this key. */
 const press = (event: KeyboardEvent) => {
   if (!document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event))) return
+  if (isShortcut(event)) return
   if (event.key === 'Tab') focusNext(event.shiftKey ? -1 : 1)
   else if (event.key === 'Backspace') document.execCommand('delete')
   else if (event.key !== 'Enter') document.execCommand('insertText', false, event.key)

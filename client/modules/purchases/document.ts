@@ -2,6 +2,7 @@ import type { ExtraTax } from '@contract/extra-tax'
 import { purchaseLineAmounts, purchaseOrderTracking, purchaseTotals } from '@contract/purchases'
 import { valueCasts } from '@contract/values'
 import { filled } from '@/components/form/fields'
+import { filledRows } from '@/components/rows/context'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import type { FileEntry } from '@/core/stores/file-manager'
@@ -28,6 +29,9 @@ export const newLine = () => ({
 })
 
 export type FormLine = ReturnType<typeof newLine>
+
+/** Nobody has typed in it yet. */
+export const isUntouched = ({ item, name }: FormLine) => !item && !name
 
 const taken = <Blank extends AnyRecord>(blank: Blank, given: AnyRecord) =>
   Object.fromEntries(Object.entries(blank).map(([name, usual]) => [name, copyOf(given[name] ?? usual)])) as Blank
@@ -121,7 +125,7 @@ export const payloadOf = (values: DocumentValues, is_draft: boolean) => {
     is_draft,
     supplier_id: supplier?.id,
     adv_payment_details: { method, check_number, ...walletIds(adv_wallet) },
-    items: items.map(({ item, base_price: _, ...line }) => ({
+    items: filledRows(items, isUntouched).map(({ item, base_price: _, ...line }) => ({
       ...line,
       ...purchaseLineAmounts(line, rate),
       item_id: item?.id,

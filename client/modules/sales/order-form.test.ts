@@ -1,3 +1,4 @@
+import { modelClass } from '@contract/models'
 import { expect, test, vi } from 'vitest'
 import { h, nextTick, shallowRef } from 'vue'
 import { installMixin } from '@/core/mixin'
@@ -14,7 +15,9 @@ test('another kind of discount begins at nothing, also in lines with one of thei
   useAuthStore().member = { id: 1, is_owner: true } as any
   const line = { id: 'a', name: 'Lamp', itemizable_type: null, quantity: 1, currency_price: 100 }
   const items = [50, 5].map(discount_value => ({ ...line, id: String(discount_value), discount_value }))
-  form.value!.setupOrder({ discount_type: 'flat_rate', discount_value: 50, items }, { id: 7 })
+  // Enter in the last cell has added a line in which nobody has typed.
+  const blank = { id: 'c', itemizable_type: modelClass.item }
+  form.value!.setupOrder({ discount_type: 'flat_rate', discount_value: 50, items: [...items, blank] }, { id: 7 })
   await nextTick()
 
   const picker = [...root.querySelectorAll<HTMLElement>('.n-base-selection')].find(

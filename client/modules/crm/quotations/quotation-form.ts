@@ -9,6 +9,7 @@ import {
 import { numberOrZero, valueCasts } from '@contract/values'
 import { sentApproval, type ApprovalRecord } from '@/components/approvals/approval'
 import type { PhoneNumberValue } from '@/components/people/phone-number'
+import { filledRows } from '@/components/rows/context'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { randomId } from '@/core/helpers/random'
@@ -134,6 +135,9 @@ export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationL
   tax_included: false,
 })
 
+/** Nobody has typed in it yet. */
+export const isUntouched = ({ item, name }: QuotationLine) => !item && !name
+
 /** The catalog has amounts in the company's currency. */
 export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, category_id?: number | null) => {
   const { name, description, code, avg_cost, cost } = item
@@ -161,7 +165,7 @@ export const sentQuotation = (values: QuotationValues) => {
   const { customer, project, member, participants, attachments, logo, signature, approval, ...plain } = values
   const { client_phone, refuse_reason, tag } = values
   const idsOf = (records: { id: Id }[]) => records.map(({ id }) => id)
-  const lines = values.type === 'items' ? values.items : []
+  const lines = values.type === 'items' ? filledRows(values.items, isUntouched) : []
   return {
     ...plain,
     customer_id: customer?.id ?? null,
