@@ -3,23 +3,27 @@ import { nextTick } from 'vue'
 /** Keys that were pressed after a held Enter. There is only one keyboard, so all pickers share them. */
 const later: KeyboardEvent[] = []
 let isHeld = false
+let isPressing = false
 
 const isShortcut = ({ ctrlKey, metaKey }: KeyboardEvent) => ctrlKey || metaKey
 
 /** What is typed, and the shortcuts for saving. */
 const waits = (event: KeyboardEvent) =>
   isShortcut(event)
-    ? ['Enter', 's'].includes(event.key)
+    ? ['Enter', 'NumpadEnter', 'KeyS'].includes(event.code)
     : [...event.key].length === 1 || ['Enter', 'Tab', 'Backspace'].includes(event.key)
 
-const keep = (event: KeyboardEvent) => {
-  if (!event.isTrusted || event.altKey || !waits(event)) return
-  event.preventDefault()
-  event.stopImmediatePropagation()
-  later.push(event)
-}
-const listen = () => addEventListener('keydown', keep, true)
-const stopListening = () => removeEventListener('keydown', keep, true)
+// Listens from the beginning, and so before any page, which may have shortcuts of its own.
+addEventListener(
+  'keydown',
+  event => {
+    if (!(isHeld || isPressing) || !event.isTrusted || event.altKey || !waits(event)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    later.push(event)
+  },
+  true,
+)
 
 const focusNext = (by: number) => {
   const stops = [...document.querySelectorAll<HTMLElement>('input, textarea, button, a[href], [tabindex]')]
@@ -38,12 +42,13 @@ const press = (event: KeyboardEvent) => {
 
 /** One of the keys can be an Enter that is held again. The rest then waits for that one. */
 const pressLater = async () => {
+  isPressing = true
   while (later.length && !isHeld) {
     // The page follows each key before the next one comes.
     await new Promise(done => setTimeout(done))
     press(later.shift()!)
   }
-  if (!isHeld) stopListening()
+  isPressing = false
 }
 
 /**
@@ -60,7 +65,6 @@ export const useHeldEnter = (searchNow: (text: string) => void) => {
     held = undefined
     isHeld = false
     later.length = 0
-    stopListening()
   }
   const settle = () => {
     giveUp()
@@ -97,7 +101,6 @@ export const useHeldEnter = (searchNow: (text: string) => void) => {
       event.stopPropagation()
       held = event
       isHeld = true
-      listen()
       searchNow(unanswered)
     },
   }
