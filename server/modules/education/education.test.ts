@@ -220,6 +220,20 @@ test('students owe, pay in cash and in installments, and a lecturer is paid once
   expect((await trialBalance(here)).Adam).toBeUndefined()
 })
 
+test("a student's plan can be saved after the check for a part of it has bounced", async () => {
+  const { owner, made, evening, nour } = await centre()
+  const path = `${staff}/student-payments`
+  const owing = { customer_id: nour.id, group_id: evening.id, type: 'installment', amount: 1000 }
+  const paid = { amount: 400, status: 'completed', method: 'check', pay_at: '2026-01-04' }
+  const open = { amount: 600, pay_at: '2099-01-04' }
+  const { id } = await made(path, { ...owing, scheduled_payments: [paid, open] })
+  const [check] = (await owner.get('modules/general-finances/revenues')).body.data
+  expect((await owner.post(`modules/general-finances/revenues/cancel/${check.id}`, {})).status).toBe(200)
+  const plan = (await owner.get(`${path}/${id}`)).body.data
+  expect(plan.scheduled_payments).toMatchObject([{ amount: 400, status: 'pending' }, { amount: 600 }])
+  expect((await owner.put(`${path}/${id}`, plan)).status).toBe(200)
+})
+
 test('a form that was opened before money came does not take it back', async () => {
   const { owner, made, evening, nour } = await centre()
   const path = `${staff}/student-payments`
