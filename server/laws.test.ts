@@ -15,23 +15,33 @@ const changedBy = ({ path }: Step) => idsIn(path)
 const needs = (step: Step, other: Step) =>
   idsIn([step.path, step.body]).some(id => placeOf(id) === other.place || changedBy(other).includes(id))
 
-/** The first day that a step names, or that the records have which it changes. */
-const firstDayOf = (step: Step, steps: Step[]) => {
+const daysIn = ({ at, body }: Step) =>
+  [new Date(at), ...Object.values(body ?? {})].flatMap(
+    value => /^"(\d{4}-\d\d-\d\d)/.exec(JSON.stringify(value))?.[1] ?? [],
+  )
+
+/**
+ * The first day on which a step may change sums: it names that day, or changes a record of then. A corrected document
+ * changes no money that was taken, unless it gets another date.
+ */
+const firstDay = (step: Step, steps: Step[], place: string) => {
+  const own = daysIn(step).sort()
+  const isTaken = /Treasury|BankAccount/.test(place) && !/revenues|expenses|payments|import/.test(step.path)
+  if (isTaken && step.verb !== 'delete' && own.length === 1) return own[0]
   const earlier = steps.filter(other => needs({ ...step, body: undefined }, other))
-  const moments = [step, ...earlier].flatMap(({ at, body }) => [new Date(at), ...Object.values(body ?? {})])
-  const days = moments.flatMap(value => /^"(\d{4}-\d\d-\d\d)/.exec(JSON.stringify(value))?.[1] ?? [])
-  return days.sort()[0]
+  return [...own, ...earlier.flatMap(daysIn)].sort()[0]
 }
 
 // What is entered today and dated today changes no sum of a day before.
 test.for(seeds)('the past stays: seed %i', options, seed =>
-  tellStories(seed, { stories, daysBack: 0 }, ({ here, isToday, go, tell }) => async steps => {
+  tellStories(seed, { stories, daysBack: 0 }, ({ here, setUp, isToday, go, tell }) => async steps => {
     await tell(steps.filter(step => !isToday(step)))
+    const all = [...setUp, ...steps]
     let before = await sumsOf(here)
     for (const step of steps.filter(isToday)) {
       await go(step)
       const after = await sumsOf(here)
-      const changed = differences(before, after).filter(name => name.slice(0, 10) < firstDayOf(step, steps))
+      const changed = differences(before, after).filter(name => name.slice(0, 10) < firstDay(step, all, name))
       // An import may correct older records.
       if (changed.length && !(step.body instanceof FormData)) return changed
       before = after

@@ -7,7 +7,7 @@ import { rowsOf } from './proof'
 
 /** Money, goods and debts are booked anew whenever their document changes, so only their sums count. */
 const sums = sql`
-  select concat_ws(' ', coalesce(role, targetable_type), name->>'en', accounts.currency, line.branch_id, currency_code)
+  select concat_ws(' ', coalesce(role, targetable_type), name->>'en', line.branch_id, currency_code)
       as place, date::date::text as day, jsonb_build_array(sum(line.currency_debit - line.currency_credit), sum(debit - credit),
       sum(coalesce(account_amount, 0))) as sums
     from journal_lines line join accounts on accounts.id = account_id group by 1, 2
@@ -34,15 +34,8 @@ const leftOut =
 
 /** What may differ, although nothing is wrong. */
 const mayDiffer = {
-  'documents are numbered, and know when they were changed, as they were entered': [
-    'id',
-    'created_at',
-    'updated_at',
-    'display_id',
-    'number',
-    'code',
-    'source_line_id',
-  ],
+  'documents are numbered as they are entered': ['id', 'display_id', 'number', 'code', 'source_line_id'],
+  'the time of entry': ['created_at', 'updated_at'],
   'a line without a delivery has the cost of the moment in which it was entered': [
     'cost',
     'currency_cost',
@@ -55,22 +48,12 @@ const mayDiffer = {
 }
 
 const records = () => {
-  const without = sql`array[${sql.join(
-    Object.values(mayDiffer)
-      .flat()
-      .map(column => sql`${column}`),
-    sql`, `,
-  )}]::text[]`
+  const without = Object.values(mayDiffer).flat().join("','")
   const names = [...tables].filter(([, { central }]) => !central).map(([table]) => getTableName(table))
-  return sql.join(
-    names
-      .filter(name => !leftOut.test(name))
-      .map(
-        name =>
-          sql`select ${name}::text as name, id, to_jsonb(kept) - ${without} as record from ${sql.identifier(name)} kept`,
-      ),
-    sql` union all `,
-  )
+  const kept = names
+    .filter(name => !leftOut.test(name))
+    .map(name => `select '${name}' as name, id, to_jsonb(kept) - array['${without}'] as record from ${name} kept`)
+  return sql.raw(kept.join(' union all '))
 }
 
 /** Everything that is stored. */

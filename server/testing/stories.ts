@@ -13,6 +13,8 @@ type Judge = (steps: Step[]) => Promise<string[]>
 
 interface Story {
   here: Moments['here']
+  /** How the company was set up. */
+  setUp: Step[]
   /** All steps that were accepted. */
   steps: Step[]
   random: () => number
@@ -57,7 +59,7 @@ export const tellStories = (
     const today = Date.now() - day / 100
     vi.setSystemTime(today - 40 * day)
     const trade = await randomTrade(seed, here)
-    const [begin, forget] = [await keep(), trade.remember()]
+    const [begin, forget, setUp] = [await keep(), trade.remember(), [...steps]]
 
     let done: Step[] = []
     const go = async (step: Step) => {
@@ -93,6 +95,7 @@ export const tellStories = (
       const all = [...done]
       const judge = await law({
         here,
+        setUp,
         steps: all,
         random,
         isToday: ({ at }) => at === today,
