@@ -12,8 +12,10 @@ const stories = isLongRun ? 12 : 4
 
 const changedBy = ({ path }: Step) => idsIn(path)
 /** Whether a step works with what another has made or changed. */
-const needs = (step: Step, other: Step) =>
+const worksWith = (step: Step, other: Step) =>
   idsIn([step.path, step.body]).some(id => placeOf(id) === other.place || changedBy(other).includes(id))
+/** Money goes into the wallets that there are. */
+const needs = (step: Step, other: Step) => /treasuries|bank-accounts/.test(other.path) || worksWith(step, other)
 
 const daysIn = ({ at, body }: Step) =>
   [new Date(at), ...Object.values(body ?? {})].flatMap(
@@ -22,13 +24,14 @@ const daysIn = ({ at, body }: Step) =>
 
 /**
  * The first day on which a step may change sums: it names that day, or changes a record of then. A corrected document
- * changes no money that was taken, unless it gets another date.
+ * changes no money that was taken, unless it is called off or gets another date.
  */
 const firstDay = (step: Step, steps: Step[], place: string) => {
   const own = daysIn(step).sort()
-  const isTaken = /Treasury|BankAccount/.test(place) && !/revenues|expenses|payments|import/.test(step.path)
-  if (isTaken && step.verb !== 'delete' && own.length === 1) return own[0]
-  const earlier = steps.filter(other => needs({ ...step, body: undefined }, other))
+  const isMoney = /revenues|expenses|payments|import/.test(step.path)
+  const isCorrected = !isMoney && step.verb !== 'delete' && own.length === 1 && !Object(step.body).status
+  if (isCorrected && /Treasury|BankAccount/.test(place)) return own[0]
+  const earlier = steps.filter(other => worksWith({ ...step, body: undefined }, other))
   return [...own, ...earlier.flatMap(daysIn)].sort()[0]
 }
 
@@ -41,7 +44,10 @@ test.for(seeds)('the past stays: seed %i', options, seed =>
     for (const step of steps.filter(isToday)) {
       await go(step)
       const after = await sumsOf(here)
-      const changed = differences(before, after).filter(name => name.slice(0, 10) < firstDay(step, all, name))
+      // What was due then may be paid by now.
+      const changed = differences(before, after).filter(
+        name => name.slice(0, 10) < firstDay(step, all, name) && !name.includes(' pending '),
+      )
       // An import may correct older records.
       if (changed.length && !(step.body instanceof FormData)) return changed
       before = after
