@@ -24,12 +24,13 @@ const daysIn = ({ at, body }: Step) =>
 
 /**
  * The first day on which a step may change sums: it names that day, or changes a record of then. A corrected document
- * changes no money that was taken, unless it is called off or gets another date.
+ * changes no money that was taken, unless it is published or called off, or gets another date.
  */
 const firstDay = (step: Step, steps: Step[], place: string) => {
   const own = daysIn(step).sort()
   const isMoney = /revenues|expenses|payments|import/.test(step.path)
-  const isCorrected = !isMoney && step.verb !== 'delete' && own.length === 1 && !Object(step.body).status
+  const isTurned = step.verb === 'delete' || ['status', 'is_draft'].some(name => name in Object(step.body))
+  const isCorrected = !isMoney && !isTurned && own.length === 1
   if (isCorrected && /Treasury|BankAccount/.test(place)) return own[0]
   const earlier = steps.filter(other => worksWith({ ...step, body: undefined }, other))
   return [...own, ...earlier.flatMap(daysIn)].sort()[0]
