@@ -7,7 +7,7 @@ import { company } from '../../testing/suite'
 import { tags } from '../common/tables'
 import { customers, customerTags } from '../customers/tables'
 import { revenues, scheduledPayments } from '../payments/tables'
-import { commissions, paymentLines, payments, saleLines, sales } from './facts'
+import { paymentLines, payments, returnedCommissions, saleLines, sales } from './facts'
 import { salesOrders } from './tables'
 
 const here = await company()
@@ -73,6 +73,15 @@ const sums = (query: object, of: (scope: ReportScope) => SQL & Record<string, an
     return (await scope.row(sql<{ sums: number[] }>`select array[${sql.join(added, sql`, `)}] as sums from ${fact}`))
       .sums
   })
+
+/** What sellers have earned, less what returns have taken back of it. */
+const earned = async (query: object) => {
+  const [[sold], [byLine], [back]] = await Promise.all(
+    [sales, saleLines, returnedCommissions].map(fact => sums(query, fact, ['commission'])),
+  )
+  expect(byLine).toBe(sold)
+  return sold + back
+}
 
 const [first, second, nothing] = [
   [440, 200, 210, 340, 140, 90],
@@ -141,7 +150,7 @@ test('what has come back leaves its item, and owes and earns nothing', async () 
     const asked = { source: 'Returned', ...query }
     const [found, byLine] = [sales, saleLines].map(fact => sums(asked, fact, measures))
     expect(await byLine).toEqual(await found)
-    return [...(await found), ...(await sums(asked, commissions, ['commission']))]
+    return [...(await found), await earned(asked)]
   }
   const installments = async () =>
     (await owner.get('modules/crm/reports/collection-details')).body.data
@@ -184,7 +193,7 @@ test('an invoiced order is worth what its invoice says, and only money that stay
     for (const fact of [payments, paymentLines])
       for (const completed of [false, true])
         expect(await sums(asked, scope => fact(scope, { completed }), paid)).toEqual((await found).slice(-2))
-    return (await found).toSpliced(3, 0, ...(await sums(asked, commissions, ['commission'])))
+    return (await found).toSpliced(3, 0, await earned(asked))
   }
   expect(await read()).toEqual([1570, 1070, 670, 30, 0, 500])
 
@@ -237,7 +246,7 @@ test('a month that is over keeps its collection and commission: a return takes t
           sums(asked, scope => fact(scope, { completed: true }), ['paid', 'payment_discount', 'collection']),
         )
         expect(await paid[1]).toEqual(await paid[0])
-        return [...(await paid[0]), ...(await sums(asked, commissions, ['commission']))]
+        return [...(await paid[0]), await earned(asked)]
       }),
     )
   const sold = [1600, 100, 1500, 40]

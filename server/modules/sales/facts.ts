@@ -120,10 +120,13 @@ const allLines = () => sql`(
 const share = sql`(case when line.invoice_id is null then line.share
   else coalesce((line.net_amount + line.net_tax) / nullif(${sold.net} + ${sold.tax_total}, 0), (line.position = 0)::int) end)`
 
-/** The lines of each order. An invoiced order has sold what its invoice says. */
+/** An invoiced order has sold what its invoice says. */
+const isSold = sql`line.order_id = ${sold.id}
+  and case when ${sold.invoice_id} is null then line.invoice_id is null else line.invoice_id = ${sold.invoice_id} end`
+
+/** The lines of each order. */
 const withLines = (scope: ReportScope) => sql`
-  join ${allLines()} on line.order_id = ${sold.id} and line.tenant_id = ${scope.context.tenant.id}
-    and case when ${sold.invoice_id} is null then line.invoice_id is null else line.invoice_id = ${sold.invoice_id} end
+  join ${allLines()} on ${isSold} and line.tenant_id = ${scope.context.tenant.id}
   left join ${items} on ${items.id} = line.item_id`
 
 /** What came back of each line. */
@@ -162,17 +165,19 @@ const countedLine = {
 }
 
 /** With a filter by item, an order counts as far as its lines match. Each order has one row of `chosen`. */
-const countedPart = (scope: ReportScope): Counted & { join: SQL } => {
+const countedPart = (scope: ReportScope): Counted & { join: SQL; commission: SQL } => {
   const wanted = ofItem(scope)
   if (!wanted) {
     const join = sql`left join (select order_id, coalesce(invoice_id, 0) as invoice_id, sum(quantity) as quantity from ${allLines()} group by 1, 2) chosen
       on chosen.order_id = ${sold.id} and chosen.invoice_id = coalesce(${sold.invoice_id}, 0)`
     const { returned: total, returned_tax, returned_net, returned_cost } = sold
     const gone = { total, tax: returned_tax, net: returned_net, cost: returned_cost }
-    return { join, net: sold.net, tax: sold.tax_total, cost: sold.total_cost, gone }
+    // Targets ask for the orders of a month: those few are looked up, rather than adding up the lines of all.
+    const commission = sql`(select sum(commission) from ${allLines()} where ${isSold})`
+    return { join, net: sold.net, tax: sold.tax_total, cost: sold.total_cost, commission, gone }
   }
   const { gone, ...own } = countedLine
-  const added: Record<string, SQL> = { ...own, quantity: line('quantity') }
+  const added: Record<string, SQL> = { ...own, quantity: line('quantity'), commission: line('commission') }
   for (const [name, amount] of Object.entries(gone)) added[`gone_${name}`] = amount
   for (const [name, amount] of Object.entries(added)) added[name] = sql`sum(${amount})`
   const chosen = (name: string) => sql`chosen.${sql.identifier(name)}`
@@ -183,6 +188,7 @@ const countedPart = (scope: ReportScope): Counted & { join: SQL } => {
     net: chosen('net'),
     tax: chosen('tax'),
     cost: chosen('cost'),
+    commission: chosen('commission'),
     gone: {
       total: chosen('gone_total'),
       tax: chosen('gone_tax'),
@@ -245,10 +251,15 @@ const ofSale = (scope: ReportScope, { anyPeriod }: FactOptions, countsOn: PgColu
 
 /** One row for each order, approved or not. */
 export const sales = (scope: ReportScope, options: FactOptions = {}) => {
-  const { join, ...counted } = countedPart(scope)
+  const { join, commission, ...counted } = countedPart(scope)
   return fact(
     options.as ?? 'sales',
-    { ...saleColumns(scope, counted), quantity: sql`coalesce(chosen.quantity, 0)` },
+    {
+      ...saleColumns(scope, counted),
+      quantity: sql`coalesce(chosen.quantity, 0)`,
+      /** As the sale has earned it. What returns take back of it has a fact of its own, since it counts on their days. */
+      commission: sql`coalesce(${commission}, 0)`,
+    },
     sql`${ordersFor(scope)} ${withCustomer} ${join} where ${ofSale(scope, options)}`,
   )
 }
@@ -257,35 +268,36 @@ export const sales = (scope: ReportScope, options: FactOptions = {}) => {
 export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
   fact(
     options.as ?? 'sale_lines',
-    { ...saleColumns(scope, countedLine), ...lineDimensions, quantity: line('quantity') },
+    {
+      ...saleColumns(scope, countedLine),
+      ...lineDimensions,
+      quantity: line('quantity'),
+      commission: line('commission'),
+    },
     sql`${ordersFor(scope)} ${withCustomer} ${withLines(scope)} ${withReturns(scope)}
       where ${ofSale(scope, options)} and ${ofItem(scope) ?? sql`true`}`,
   )
 
-/**
- * What sellers earn by items: one row for each sold line, on the day of its order, and one below zero for each return of it, on
- * that day.
- */
-export const commissions = (scope: ReportScope, options: FactOptions = {}) => {
-  const countsOn = alias(orders, 'earned').created_at
-  const lines = (earned: SQL) => sql`${ordersFor(scope)} ${withCustomer} ${withLines(scope)} ${earned}
-    where ${ofSale(scope, options, countsOn)} and ${ofItem(scope) ?? sql`true`}`
+/** What returns take back of sellers' commissions: one row below zero for each return of a line, on that day. */
+export const returnedCommissions = (scope: ReportScope, options: FactOptions = {}) => {
+  const countsOn = alias(orders, 'returned').created_at
   return fact(
-    options.as ?? 'commissions',
+    options.as ?? 'returned_commissions',
     {
       ...orderDimensions,
       ...lineDimensions,
       ...factDates(scope, countsOn),
       member_id: sold.member_id,
       call_id: sold.call_id,
-      /** These two are of the whole line, also for a return, so that both have the same price. */
+      /** These two are of the whole line, which tells its price. */
       sales: partOf(sold.sales, share),
       quantity: line('quantity'),
-      commission: sql`(line.commission * earned.part)`,
+      commission: sql`(-line.commission * gone.part)`,
     },
-    lines(sql`cross join lateral (select ${sold.created_at} as created_at, 1 as part) earned`),
-    lines(sql`join (${billing().returnsOfLines(scope)}) gone on gone.line_id = line.id and line.invoice_id is not null
-      cross join lateral (select greatest(gone.returned_at, ${sold.created_at}) as created_at, -gone.part as part) earned`),
+    sql`${ordersFor(scope)} ${withCustomer} ${withLines(scope)}
+      join (${billing().returnsOfLines(scope)}) gone on gone.line_id = line.id and line.invoice_id is not null
+      cross join lateral (select greatest(gone.returned_at, ${sold.created_at}) as created_at) returned
+      where ${ofSale(scope, options, countsOn)} and ${ofItem(scope) ?? sql`true`}`,
   )
 }
 

@@ -12,7 +12,6 @@ import subscriptions, { renewSubscriptions } from './subscriptions'
 export { defineChainedDocument } from './chains'
 export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder } from './documents'
 export {
-  commissions,
   creditCallsTo,
   ofInstallmentDates,
   ofOrder,
@@ -20,6 +19,7 @@ export {
   paidInPeriod,
   paymentLines,
   payments,
+  returnedCommissions,
   saleLines,
   sales,
   type FactOptions,
