@@ -101,7 +101,9 @@ test.concurrent.for([1, 2, 3])(
     const all = (await routesIn(page)).map(({ path }) => path.replace(/:\w+\?/g, ''))
     pages ??= all.filter(path => !/[:(]|^\/(tenancy|test|unauthorized|auth|my)|report|dashboard|create/.test(path))
     for (let address = pages.shift(); address; address = pages.shift()) {
-      await follow(page, address)
+      const left = follow(page, address).then(() => true)
+      // A form that asks before it is left must not hold up the walk.
+      if (!(await Promise.race([left, page.waitForTimeout(10_000)]))) await load(page, address)
       await settled()
       if (!(await editFirst(page))) continue
       await page.waitForTimeout(50)
@@ -109,8 +111,6 @@ test.concurrent.for([1, 2, 3])(
       opened++
       const [changedBy, sent] = [await lookThrough(page), await save(page, settled)]
       expect.soft({ changedBy, sent, complaints: complaints.splice(0) }, address).toEqual({ sent: [], complaints: [] })
-      // What counts as changed by mistake must not hold up the walk.
-      if (changedBy || sent.length) await load(page, '/home')
     }
     await page.context().close()
   },
