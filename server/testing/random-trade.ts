@@ -138,7 +138,7 @@ export const randomTrade = async (seed: number, given?: Awaited<ReturnType<typeo
     const path = [known[kind], ...below].join('/')
     const headers = { 'client-branch-id': String(pick(branches).id) }
     // Who says nothing about the repairs of a customer is asked.
-    const sent = kind === 'invoices' && !below.length ? { service_order_id: null, ...body } : body
+    const sent = kind === 'invoices' && !below.length ? { repair_ids: [], ...body } : body
     const answer = await (verb === 'delete' ? here.owner.delete(path, headers) : here.owner[verb](path, sent, headers))
     log.push(
       `${verb} ${path} ${JSON.stringify(body) ?? ''} → ${answer.status} ${answer.body.data?.id ?? JSON.stringify(answer.body)}`,

@@ -66,7 +66,6 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
   const { fields } = options
   const kinds = Object.entries(options.lines ?? {})
   const { unique = [] } = tables.get(table)!
-  const storedTogether = options.apart && !unique.flat().some(name => fields.includes(name))
 
   const tell = async (context: Context, event: Omit<Parameters<typeof raise>[1], 'table'>) => {
     if (options.events !== false) await raise(context, { ...event, table })
@@ -88,8 +87,33 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     return errors
   }
 
-  /** Reads and checks what a request says of a record and its lines. */
-  const read = async (context: Context, names: readonly string[], body: AnyRow, before?: AnyRow) => {
+  /** The same for many new records at once, of which no two may have the same values either. */
+  const takenAmong = async ({ db }: Context, records: AnyRow[]) => {
+    const errors = records.map((): FieldErrors => ({}))
+    for (const names of unique) {
+      const keyOf = (record: AnyRow) =>
+        names.some(name => (record[name] ?? null) === null)
+          ? undefined
+          : JSON.stringify(names.map(name => record[name]))
+      const keyed = records.filter(keyOf)
+      const named = names.map(name => among(columns[name], [...new Set(keyed.map(record => record[name]))]))
+      const stored = keyed.length
+        ? ((await db
+            .select()
+            .from(table)
+            .where(and(...named))) as AnyRow[])
+        : []
+      const seen = new Set(stored.map(keyOf))
+      for (const [place, record] of records.entries()) {
+        const key = keyOf(record)
+        if (key && seen.size === seen.add(key).size) errors[place][names.at(-1)!] = 'taken'
+      }
+    }
+    return errors
+  }
+
+  /** Reads and checks what a request says of a record and its lines. `together` leaves it to `takenAmong` what is taken. */
+  const read = async (context: Context, names: readonly string[], body: AnyRow, before?: AnyRow, together = false) => {
     const errors: FieldErrors = {}
     const values = await readInput(context, table, names, body, { partial: !!before, before }).catch(collecting(errors))
     const former: Record<string, AnyRow[]> = {}
@@ -105,7 +129,7 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     if (values && !Object.keys(errors).length) {
       await options.complete?.(context, values, before, lines, former)
       const refused = await options.check?.(context, Object.freeze({ ...values }), before, lines, former)
-      Object.assign(errors, await taken(context, values, before), refused)
+      Object.assign(errors, !together && (await taken(context, values, before)), refused)
     }
     if (!values || Object.keys(errors).length) throw invalid(errors)
 
@@ -118,13 +142,15 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
   }
 
   /** Reads and checks a new record. Once its row is stored, `added` tells what else belongs to it. */
-  const prepare = async (context: Context) => {
+  const prepare = async (context: Context, together = false) => {
     const { body } = context
     const branch = columns.display_id && { branch_id: body.branch_id || (await workingBranch(context)) }
     const { values, lines, storeRest } = await read(
       context,
       branch ? [...fields, 'branch_id'] : fields,
       Object.assign(body, branch),
+      undefined,
+      together,
     )
     const series = values[tables.get(table)?.series ?? ''] as string | undefined
     if (branch) values.display_id = await nextNumber(context, table, values.branch_id as number, series)
@@ -225,20 +251,29 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
     for (const [index, body] of bodies.entries())
       await trying(index, async () => {
         const asked = { ...context, query: {}, body: { ...body } }
-        if (storedTogether && !body.id) return waiting.push({ ...(await prepare(asked)), index })
+        if (options.apart && !body.id) return waiting.push({ ...(await prepare(asked, true)), index })
         // A row that names only what the record has already leaves it untouched.
         const isPlain = Object.keys(body).every(name => name === 'id' || fields.includes(name))
         const saved = await (body.id ? alter(asked, body.id, fields, asked.body, isPlain) : add(asked))
         if (saved) stored.push({ ...saved, sent: asked.body })
         if (saved && 'finish' in saved) added.push({ ...saved, index })
       })
+    const errors = await takenAmong(
+      context,
+      waiting.map(({ values }) => values),
+    )
+    const together = waiting.filter(({ index }, place) => {
+      const isTaken = Object.keys(errors[place]).length > 0
+      if (isTaken) refused(index, invalid(errors[place]))
+      return !isTaken
+    })
     const rows = await insertAll(
       context,
       table,
-      waiting.map(({ values }) => values),
+      together.map(({ values }) => values),
     )
     for (const [place, row] of rows.entries()) {
-      const { index, added: addedBy } = waiting[place]
+      const { index, added: addedBy } = together[place]
       stored.push({ row, sent: bodies[index] })
       added.push({ ...addedBy(row), index })
     }

@@ -136,7 +136,10 @@ export interface ResourceOptions<
 
   /** The form sends files, so it sends its changes by POST and not by PUT. */
   postsChanges?: boolean
-  /** The rules look at no other record of this table. So the rows of a spreadsheet are all stored at once. */
+  /**
+   * The rules look at no other record of this table, but for what no two may have. So the rows of a spreadsheet are all
+   * stored at once.
+   */
   apart?: true
   /** False for measurements: nobody waits for their events. */
   events?: boolean

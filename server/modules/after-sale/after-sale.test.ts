@@ -382,13 +382,13 @@ test('the invoice for the parts of a repair takes none of them out of the stock 
     return owner.post(invoices, { invoiceable_id: lotus.id, is_draft: false, ...moved, items, ...more })
   }
   // Who says nothing is asked. Others are sold as ever.
-  expect((await write({})).body.errors).toHaveProperty('service_order_id')
-  await made(write({ service_order_id: null }, 1))
+  expect((await write({})).body.errors).toHaveProperty('repair_ids')
+  await made(write({ repair_ids: [] }, 1))
   expect(await inventory()).toBe(16)
 
-  const billed = await made(write({ service_order_id: request.id }))
+  const billed = await made(write({ repair_ids: [request.id] }))
   expect([await inventory(), await toBill()]).toEqual([15, []])
-  expect((await write({ service_order_id: request.id })).body.errors).toHaveProperty('service_order_id')
+  expect((await write({ repair_ids: [request.id] })).body.errors).toHaveProperty('repair_ids')
   const back = { type: 'bounce_invoice', reference_id: billed.id }
   await made(write(back, 4))
   expect(await inventory()).toBe(19)

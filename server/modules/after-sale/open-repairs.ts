@@ -15,8 +15,8 @@ openRepairs.provide(async (context, customer_id, invoice = 0) => {
     .from(invoices)
     .where(
       and(
-        eq(invoices.service_order_id, id),
-        eq(invoices.target_type, 'sales'),
+        eq(invoices.customer_id, serviceable_id),
+        sql`${invoices.repair_ids} @> to_jsonb(${id})`,
         eq(invoices.is_canceled, false),
         ne(invoices.id, invoice),
       ),

@@ -21,12 +21,11 @@ export default defineProof<'serviceOrders' | 'repairs'>({
         where service_id = note.reference_id and part.item_id = line.item_id and is_confirmed), 0)`),
     'an invoice charges a service order of its own contract': none(sql`
       select invoices.id from invoices join afs_requests on afs_requests.id = service_order_id
-      where target_type = 'maintenance' and (targetable_type is distinct from ${modelClass.afsServiceContract}
-        or (not is_canceled and targetable_id is distinct from contract_id))`),
+      where targetable_type is distinct from ${modelClass.afsServiceContract}
+        or (not is_canceled and targetable_id is distinct from contract_id)`),
     'the parts of a service order are billed once, to its customer': none(sql`
-      select afs_requests.id from invoices join afs_requests on afs_requests.id = service_order_id
-      where target_type = 'sales' and not is_canceled
-      group by 1 having count(*) > 1 or bool_or(customer_id is distinct from serviceable_id)`),
+      select afs_requests.id from invoices join afs_requests on repair_ids @> to_jsonb(afs_requests.id)
+      where not is_canceled group by 1 having count(*) > 1 or bool_or(customer_id is distinct from serviceable_id)`),
     'no counters of a contract are charged twice': none(sql`
       select targetable_id, service_order_id from invoices
       where ${charges} and targetable_type = ${modelClass.afsServiceContract} and service_order_id is not null
@@ -173,7 +172,7 @@ export default defineProof<'serviceOrders' | 'repairs'>({
         send('post', 'invoices', [], {
           ...money(),
           invoiceable_id: serviceable_id,
-          service_order_id: id,
+          repair_ids: [id],
           warehouse_id: pick(warehouses).id,
           validate_wsm_stock: true,
           is_draft: false,

@@ -19,7 +19,7 @@ import { members } from '../team/tables'
 import { invoicesFor } from './access'
 import { findInvoice, isPublished, leftToReturn, movedBy } from './documents'
 import { invoiceReference, priceInvoice, type InvoiceLine } from './lines'
-import { checkRepair } from './repairs'
+import { checkRepairs } from './repairs'
 import { invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
 
@@ -56,13 +56,14 @@ const origin: Step = async (context, invoice, before, lines) => {
   // A return copies its invoice, but it was not created from the invoice's call or order.
   if (isReturn(type) && invoice.reference_id) {
     const { target_type } = (await findInvoice(context, invoice.reference_id)) ?? invoice
-    return { target_type, targetable_type: null, targetable_id: null, sales_order_id: null, service_order_id: null }
+    const none = { targetable_type: null, targetable_id: null, sales_order_id: null, service_order_id: null }
+    return { target_type, ...none, repair_ids: [] }
   }
   const target =
     moved && targetable_id
       ? await namedIn('targetable_id', visibleRecord(context, targetable_type, targetable_id, { toChange: true }))
       : undefined
-  if (type !== 'invoices') return { sales_order_id: null, service_order_id: null }
+  if (type !== 'invoices') return { sales_order_id: null, service_order_id: null, repair_ids: [] }
   const isOrphan = targetable_type === modelClass.salesOrder && targetable_id && !moved && !invoice.is_draft
   if (isOrphan && before?.is_draft && !(await findOrder(context, targetable_id)))
     throw new Refusal(409, texts.order_deleted)
@@ -78,8 +79,8 @@ const origin: Step = async (context, invoice, before, lines) => {
     await namedIn('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
   const complete = targetable_id ? origins.get(targetable_type ?? '') : undefined
   const own = await complete?.(context, invoice, moved ? undefined : before, lines)
-  const service_order_id = own ? null : await checkRepair(context, invoice, before, lines)
-  return { sales_order_id, service_order_id, ...own }
+  const repair_ids = own ? [] : await checkRepairs(context, invoice, before, lines)
+  return { sales_order_id, service_order_id: null, repair_ids, ...own }
 }
 
 /**

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { exactSum } from '@contract/values'
-import { sql, type SQL } from 'drizzle-orm'
+import { and, or, sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { onEventOf } from '../../core/events'
@@ -33,7 +33,7 @@ export const costAsMoved = async (context: Context, ids: number[]): Promise<Map<
   const own = sql`select id from ${notes} where reference_type = ${modelClass.invoice} and reference_id = ${invoices.id}`
   const ofOrder = sql`select id from ${notes} where ${notes.sales_order_id} = ${invoices.sales_order_id}`
   const ofRepair = sql`select id from ${notes}
-    where reference_type = ${modelClass.afsServiceRequest} and reference_id = ${invoices.service_order_id}`
+    where reference_type = ${modelClass.afsServiceRequest} and ${invoices.repair_ids} @> to_jsonb(reference_id)`
   const moved = sql`
     select ${invoices.id} as invoice_id, moved.item_id, sum(moved.value) / sum(moved.quantity) as cost
     from ${invoices}, lateral (${own} union ${ofOrder} union ${ofRepair}) own join ${notes} note on note.id = own.id
@@ -57,12 +57,21 @@ onRevalued(async (context, changed) => {
   const invoiced = orders.length
     ? await context.db.select({ id: salesOrders.invoice_id }).from(salesOrders).where(among(salesOrders.id, orders))
     : []
-  const repairs = named.flatMap(note =>
-    note.reference_type === modelClass.afsServiceRequest ? note.reference_id! : [],
-  )
-  const billing = repairs.length
-    ? await context.db.select({ id: invoices.id }).from(invoices).where(among(invoices.service_order_id, repairs))
-    : []
+  const repairs = named.filter(({ reference_type }) => reference_type === modelClass.afsServiceRequest)
+  const billing = !repairs.length
+    ? []
+    : await context.db
+        .select({ id: invoices.id })
+        .from(invoices)
+        .where(
+          and(
+            among(
+              invoices.customer_id,
+              repairs.map(note => note.customer_id),
+            ),
+            or(...repairs.map(({ reference_id }) => sql`${invoices.repair_ids} @> to_jsonb(${reference_id}::int)`)),
+          ),
+        )
   await costAsMoved(context, [
     ...new Set([...direct.map(note => note.reference_id!), ...[...invoiced, ...billing].flatMap(({ id }) => id ?? [])]),
   ])
@@ -103,7 +112,7 @@ onEventOf(notes, async (context, { name, record, allChanges: { items } }) => {
         and not exists (
           select from ${notes} note join ${stockLines} moved on moved.transaction_id = note.id and moved.item_id = line.item_id
           where note.state = 'completed' and ((reference_type = ${modelClass.invoice} and note.reference_id = ${invoices.id})
-            or (reference_type = ${modelClass.afsServiceRequest} and note.reference_id = ${invoices.service_order_id})
+            or (reference_type = ${modelClass.afsServiceRequest} and ${invoices.repair_ids} @> to_jsonb(note.reference_id))
             or note.sales_order_id = ${invoices.sales_order_id})))
     select id, invoice_id, cost from sold
     union all select back.id, back.invoice_id, sold.cost from sold join ${lines} back on back.sale_line_id = sold.id and back.cost = sold.was`)

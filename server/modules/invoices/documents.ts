@@ -11,7 +11,7 @@ import { definePayable } from '../payments'
 import { defineChainedDocument, orderReference, rateOfPayments } from '../sales'
 import { defineStockSource } from '../stock'
 import { invoiceLines, invoiceReference } from './lines'
-import { repairOf } from './repairs'
+import { repairsOf } from './repairs'
 import { isLive } from './sums'
 import { invoiceItems, invoices, type InvoiceRow } from './tables'
 
@@ -52,7 +52,7 @@ const partyOf = ({ customer_id }: InvoiceRow): AccountRef =>
 const orderOf = ({ sales_order_id }: InvoiceRow) => (sales_order_id ? [orderReference(sales_order_id)] : [])
 
 /** The other documents whose notes move the goods of this document. */
-const alongOf = (invoice: InvoiceRow) => [...orderOf(invoice), ...repairOf(invoice)]
+const alongOf = (invoice: InvoiceRow) => [...orderOf(invoice), ...repairsOf(invoice)]
 
 export const movedBy = (invoice: InvoiceRow) => [invoiceReference(invoice.id), ...alongOf(invoice)]
 

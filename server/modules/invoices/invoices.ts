@@ -88,6 +88,7 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
     'target_type',
     'sales_order_id',
     'service_order_id',
+    'repair_ids',
     'reference_id',
     'warehouse_id',
     'currency',

@@ -12,6 +12,7 @@ import {
   email,
   flag,
   json,
+  list,
   localText,
   longText,
   moment,
@@ -76,6 +77,8 @@ export const invoices = table(
     sales_order_id: ref(() => salesOrders, 'set null'),
     /** For maintenance contracts: the last service order whose counter readings are charged by this invoice. */
     service_order_id: refAbove('set null'),
+    /** For sales: the service orders whose parts it bills. These have left the stock by the notes of their repairs. */
+    repair_ids: list<number>(),
     /** For how many months of a maintenance contract it charges the price. A price for the whole contract counts as one. */
     service_months: olderRows(
       integer().notNull().default(0),

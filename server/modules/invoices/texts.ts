@@ -58,7 +58,7 @@ export const texts = defineTexts({
 })
 
 export const fieldNames = defineTexts({
-  service_order_id: ['Service Order', 'أمر الخدمة'],
+  repair_ids: ['Service Orders', 'أوامر الخدمة'],
   invoice_date: ['Issue Date', 'تاريخ الإصدار'],
   from_email: ['Email', 'البريد الإلكتروني'],
   to_email: ['Email', 'البريد الإلكتروني'],

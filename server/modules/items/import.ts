@@ -3,7 +3,7 @@ import { plainLetters } from '@contract/letters'
 import { takeTurns } from '../../core/context'
 import { finderOf, named, repeats, spreadsheetImport } from '../../core/import'
 import { withinFilters } from '../team/access'
-import { itemResource } from './items'
+import { importedItems, offerUnits } from './items'
 import { itemsPath } from './rules'
 import { itemCategories, items } from './tables'
 import { texts } from './texts'
@@ -24,9 +24,13 @@ export default spreadsheetImport(`${itemsPath}/import`, {
   ...carriers.items,
   required: ['name'],
   optional: ['id', 'category', ...plain.filter(column => column !== 'name')],
-  async reader(context) {
+  async reader(context, rows) {
     await takeTurns(context, 'items')
     const { db } = context
+    await offerUnits(
+      context,
+      rows.map(({ unit }) => unit),
+    )
     const stored = await db.select().from(items)
     const seen = new Set(
       (await db.select({ id: items.id }).from(items).where(withinFilters(context, items))).map(({ id }) => id),
@@ -60,5 +64,5 @@ export default spreadsheetImport(`${itemsPath}/import`, {
       }
     }
   },
-  into: itemResource,
+  into: importedItems,
 })

@@ -3,7 +3,7 @@ import { and, gte, inArray, lte, ne, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
 import { asIds, asList, asNumber } from '../../core/query'
 import { invalid } from '../../core/refusal'
-import { equals, matches, resource } from '../../core/resource'
+import { equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { namedRecords } from '../common/tables'
 import { attachFiles, fileRecord } from '../files/record'
 import { fileEntries } from '../files/tables'
@@ -31,6 +31,16 @@ const isCodeTaken = async (context: Context, code: string, own = 0) => {
   return (await context.db.$count(items, and(sql`lower(${items.code}) = lower(${code})`, ne(items.id, own)))) > 0
 }
 
+/** What was typed is offered from now on. */
+export const offerUnits = async ({ db }: Context, typed: (string | null)[]) => {
+  const names = [...new Set(typed)].filter(Boolean) as string[]
+  if (names.length)
+    await db
+      .insert(namedRecords)
+      .values(names.map(name => ({ group: unitGroup, name })))
+      .onConflictDoNothing()
+}
+
 const attachCatalogue = async (context: Context, id: number, given: unknown) => {
   const files = await fileRecord.select(context, inArray(fileEntries.id, asIds(given)))
   if (files.length > 1 || files.some(({ detail }) => detail?.mime_type !== 'application/pdf'))
@@ -38,7 +48,7 @@ const attachCatalogue = async (context: Context, id: number, given: unknown) => 
   await attachFiles(context, { type: items, id }, given, 'catalogue')
 }
 
-export const itemResource = resource(itemsPath, itemRecord, {
+const changing: ResourceOptions<typeof items> = {
   fields: [
     'name',
     'code',
@@ -58,6 +68,15 @@ export const itemResource = resource(itemsPath, itemRecord, {
     'minimum_amount',
     'lifetime',
   ],
+  async complete(_context, values, before) {
+    const { code } = { ...before, ...values }
+    for (const field of ['alternative_codes', 'replacement_codes'] as const)
+      if (values[field]) values[field] = otherCodes(values[field], code)
+  },
+}
+
+export const itemResource = resource(itemsPath, itemRecord, {
+  ...changing,
   carriers: carriers.items,
   search: ['name', 'code', 'barcode'],
   filters: ['barcode', 'is_service'],
@@ -76,21 +95,22 @@ export const itemResource = resource(itemsPath, itemRecord, {
     { key: 'price' },
   ],
   rangedExport: 'GET',
-  complete(_context, values, before) {
-    const { code } = { ...before, ...values }
-    for (const field of ['alternative_codes', 'replacement_codes'] as const)
-      if (values[field]) values[field] = otherCodes(values[field], code)
-  },
   async check(context, values, before) {
     if (values.code && values.code !== before?.code && (await isCodeTaken(context, values.code, before?.id)))
       return { code: 'taken' }
     return itemFaults(context, values, before)
   },
   async saved(context, { id, unit }, body, before) {
-    // What was typed is offered from now on.
-    if (unit && unit !== before?.unit)
-      await context.db.insert(namedRecords).values({ group: unitGroup, name: unit }).onConflictDoNothing()
+    if (unit !== before?.unit) await offerUnits(context, [unit])
     await attachFiles(context, { type: items, id }, body.files_ids)
     if (body.catalogue_ids !== undefined) await attachCatalogue(context, id, body.catalogue_ids)
   },
+})
+
+/** For spreadsheets, whose reader has compared the codes of all rows at once, and has stored their units. */
+export const importedItems = resource(itemsPath, itemRecord, {
+  ...changing,
+  methods: [],
+  check: itemFaults,
+  apart: true,
 })

@@ -69,6 +69,7 @@ export const blankInvoice = (type: InvoiceType) => {
     target_type: 'sales',
     sales_order_id: null as number | null,
     service_order_id: null as number | null,
+    repair_ids: [] as number[],
     charged_order_id: null as number | null,
     charged_months: undefined as number | undefined,
     reference_id: null as number | null,
