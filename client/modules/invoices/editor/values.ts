@@ -69,7 +69,7 @@ export const blankInvoice = (type: InvoiceType) => {
     target_type: 'sales',
     sales_order_id: null as number | null,
     service_order_id: null as number | null,
-    repair_ids: [] as number[],
+    repair_ids: [] as number[] | undefined,
     charged_order_id: null as number | null,
     charged_months: undefined as number | undefined,
     reference_id: null as number | null,
