@@ -1,3 +1,4 @@
+import { movesMoney } from '@contract/payments'
 import type { AnyRecord } from '@/core/crud'
 
 export interface Wallet {
@@ -24,6 +25,12 @@ export const walletChoice = ({ treasury = null, bank_account = null }: AnyRecord
 })
 
 export const chosenWallet = ({ isBank, treasury, bank_account }: WalletChoice) => (isBank ? bank_account : treasury)
+
+const isNamed = { required: ({ bank_account }: WalletChoice) => Boolean(bank_account) }
+
+/** Who pays through a bank names the account. A treasury that is left empty is that of the branch. */
+export const walletRules = (method: string | null, { isBank }: WalletChoice) =>
+  isBank && movesMoney(method) ? isNamed : {}
 
 /** The values for sending: the id of one wallet, or none. */
 export const walletIds = (choice: WalletChoice) => ({

@@ -8,6 +8,7 @@ import type { Badge } from '@/components/list/columns'
 import { isolated, t } from '@/core/i18n'
 import { settingOf } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
+import type { InvoiceValues } from './editor/values'
 import type { Invoice } from './store'
 
 export const seriesOf = ({ meta }: RouteLocationNormalized) => (meta.type ?? 'invoices') as InvoiceType
@@ -50,6 +51,15 @@ export const isCollectedOnOrder = ({ sales_order_id }: { sales_order_id?: number
   Boolean(sales_order_id) &&
   !['any', 'invoices'].includes(settingOf('shared.collection_base')) &&
   useTenantStore().$hasApps(appRegistry.CRM.key)
+
+/**
+ * Whether saving it takes a payment: all of a cash sale, or a down payment. Once it is published, payments are entered as
+ * installments.
+ */
+export const takesPayment = (values: InvoiceValues, stored?: Invoice) =>
+  (stored?.is_draft ?? true) &&
+  !isCollectedOnOrder(values) &&
+  (values.payment_type !== 'installment' || Boolean(values.paid_amount))
 
 /** What came back before it was delivered is not delivered any more. */
 export const isReturnedWhole = ({ currency_total, balance }: Invoice) =>

@@ -124,7 +124,7 @@ export const payloadOf = (values: DocumentValues, is_draft: boolean) => {
     ...purchaseTotals(document, items, useSettingsStore().currency),
     is_draft,
     supplier_id: supplier?.id,
-    adv_payment_details: { method, check_number, ...walletIds(adv_wallet) },
+    adv_payment_details: { method, check_number, is_bank_payment: adv_wallet.isBank, ...walletIds(adv_wallet) },
     items: filledRows(items, isUntouched).map(({ item, base_price: _, ...line }) => ({
       ...line,
       ...purchaseLineAmounts(line, rate),

@@ -5,13 +5,17 @@ import { useCommonSalesStore } from './store'
 
 /**
  * What to say beneath the choice of "Cash": saving books the whole amount as received, and where it lies then. Nothing is
- * asked for a form that only shows its order.
+ * asked for a form that only shows its order. A stored order has its branch, a new one that of its seller.
  */
-export const useCashHint = (currency: () => string | null, readonly: () => boolean) => {
+export const useCashHint = (
+  currency: () => string | null,
+  readonly: () => boolean,
+  branch: () => number | undefined,
+) => {
   const box = computedAsync(async () => {
     if (readonly()) return
     return useCommonSalesStore()
-      .getCashBox(currency())
+      .getCashBox(currency(), branch())
       .catch(() => undefined)
   })
   return computed(() => {

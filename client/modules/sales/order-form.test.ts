@@ -6,6 +6,7 @@ import { useAuthStore } from '@/core/stores/auth'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import SalesOrderForm from './components/SalesOrderForm.vue'
+import { againOf } from './hand-offs'
 import { importedRows } from './order-lines'
 
 test('another kind of discount begins at nothing, also in lines with one of their own', async () => {
@@ -49,4 +50,21 @@ test('a sheet of lines is read as people write numbers, and tells what is none',
     unread: ['Discount'],
   })
   expect(importedRows([heads, ['A', 7, 'two']]).faults).toEqual([{ row: 2, column: 'quantity', value: 'two' }])
+})
+
+test('a copy of an order is worth the same and paid in the same way, as many days later', () => {
+  const terms = {
+    discount_type: 'flat_rate',
+    discount_value: 0,
+    tax_type: 'percentage',
+    tax_value: 14,
+    extra_tax: null,
+  }
+  const agreed = { ...terms, payment_type: 'installment', pay_starts_at: '2026-01-01T10:00:00Z', pay_ends_at: null }
+  const line = { id: 7, name: 'Lamp', discount_value: 2, tax_value: 14 }
+  const created_at = new Date(Date.now() - 10 * 86_400_000).toISOString()
+  const order = { ...agreed, id: 1, code: 'SO-1', currency_rate: 50, created_at, items: [line] } as any
+  const pay_starts_at = '2026-01-11T10:00:00.000Z'
+  const items = [{ ...line, id: expect.any(String), discount_value: 100 }]
+  expect(againOf(order)).toEqual({ ...agreed, pay_starts_at, items })
 })

@@ -1,12 +1,13 @@
 import type { RatedTerms } from '@contract/item-pricing'
 import { orderDiscountTypes, orderSourceGroup, orderTaxTypes, paymentTypes } from '@contract/sales-orders'
+import { numberOrZero } from '@contract/values'
 import type { SalesOrder } from '@server/modules/sales/record'
 import { filledRows } from '@/components/rows/context'
 import type { AnyRecord } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { t } from '@/core/i18n'
 import type { FileEntry } from '@/core/stores/file-manager'
-import { useSettingsStore } from '@/core/stores/settings'
+import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import type { CompletingRecord } from './installments'
 import { isUntouched, newLine, sentLine, type LineDefaults, type OrderLine } from './order-lines'
 import { signatureOf } from './printed-order'
@@ -26,16 +27,22 @@ export interface OrderOpening {
 
 type Picked = (AnyRecord & { id: number }) | null
 
-export const blankOrder = () => ({
-  ...({
+/** New documents are taxed by the rate of the settings. */
+const usualTerms = (): LineDefaults & { currency: string } => {
+  const tax_value = numberOrZero(settingOf('invoices.default_vat_ratio'))
+  return {
     currency: useSettingsStore().currency,
     currency_rate: 1,
     extra_tax: null,
     discount_type: 'no',
     discount_value: 0,
-    tax_type: 'no',
-    tax_value: 0,
-  } as LineDefaults & { currency: string }),
+    tax_type: tax_value ? 'percentage' : 'no',
+    tax_value,
+  }
+}
+
+export const blankOrder = () => ({
+  ...usualTerms(),
   code: null as string | null,
   notes: null as string | null,
   customer: null as Picked,
@@ -50,7 +57,7 @@ export const blankOrder = () => ({
   approvers: [] as NonNullable<Picked>[],
   signature: null as FileEntry | null,
   files: [] as FileEntry[],
-  items: [newLine()] as OrderLine[],
+  items: [newLine(usualTerms())] as OrderLine[],
 })
 
 type OrderValues = ReturnType<typeof blankOrder>

@@ -28,7 +28,8 @@ export const useCommonSalesStore = appStore(
     const unkept = { crudUpdate: false }
 
     return {
-      getCashBox: (currency: string | null) => store.at('/cash-box').read<CashBox>('', { currency }),
+      getCashBox: (currency: string | null, of_branch?: number) =>
+        store.at('/cash-box').read<CashBox>('', { currency, of_branch }),
       fetchScheduledPayments: (params: AnyRecord) => installments().fetch(params) as Promise<Fetched<Installment[]>>,
       storeScheduledPayment: (body: AnyRecord) => installments().store(body) as Promise<Installment>,
       storeScheduledPaymentMulti: (body: AnyRecord) => installments('/multi').store(body) as Promise<Installment[]>,

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
 import { asOwner } from '../../core/callers'
 import { expectSoundBooks, rowsOf, trialBalance } from '../../testing/books'
+import { customer } from '../../testing/crm'
 import { newDocument } from '../../testing/payables'
 import { company } from '../../testing/suite'
 import { costCenters } from '../books/tables'
@@ -285,6 +286,41 @@ test('an expense is split as it was typed, booked anew when it changes, and list
   expect([await total(''), await total('status=canceled')]).toEqual([70, 500])
   expect(await trialBalance(here)).toEqual({ Box: 930, general: 70, opening: -1000 })
   expect((await owner.put(`${expenses}/${data.id}`, { amount: 1 })).status).toBe(409)
+})
+
+test('money that goes through a bank takes the only account, and asks which if there are several', async () => {
+  const here = await withTreasury()
+  const { owner } = here
+  const sold = {
+    invoiceable_id: await customer(here, 'Nile Trading'),
+    is_draft: false,
+    items: [{ name: 'Lamp', quantity: 9, currency_price: 99 }],
+  }
+  const { id: payable_id } = await owner.create('modules/invoices/invoices', { ...sold, payment_type: 'installment' })
+  const invoice = { payable_type: modelClass.invoice, payable_id, status: 'completed' }
+  const byBank: [string, object][] = [
+    [revenues, { is_bank_revenue: true }],
+    [expenses, { is_bank_expense: true }],
+    [payments, { type: 'none', is_bank_payment: true }],
+    ['modules/common/sales/scheduled-payments', { ...invoice, is_bank_payment: true }],
+    ['modules/common/sales/scheduled-payments/multi', { ...invoice, method: 'money_transfer' }],
+  ]
+  const enter = () => Promise.all(byBank.map(([path, values]) => owner.post(path, { amount: 10, ...values })))
+  const numbers = { branch_name: 'Dokki', account_id: '1', iban_code: 'EG1', swift_code: 'NB' }
+  const bank = (name: string) =>
+    owner.create('modules/common/resources/bank-accounts', { name, currency: 'EGP', ...numbers })
+
+  expect((await owner.post(revenues, { amount: 10, is_bank_revenue: true })).body.errors).toHaveProperty(
+    'bank_account_id',
+  )
+  const { id } = await bank('Nile Bank')
+  const inCash = await owner.create('modules/invoices/invoices', { ...sold, payment_method: 'money_transfer' })
+  expect(inCash.scheduled_payments).toMatchObject([{ bank_account_id: id }])
+  expect((await enter()).map(({ body }) => body.data?.bank_account_id ?? body.data?.[0].bank_account_id)).toEqual(
+    byBank.map(() => id),
+  )
+  await bank('Delta Bank')
+  for (const { body } of await enter()) expect(body.errors).toHaveProperty('bank_account_id')
 })
 
 test('several documents are paid in full at once, or none of them is', async () => {

@@ -2,6 +2,7 @@ import type { PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { decimalsOf } from '@contract/money'
 import { expenseTypes } from '@contract/payments'
+import { isTruthy } from '@contract/values'
 import { and, desc, eq, isNotNull, isNull, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { kindOf } from '../../core/columns'
@@ -53,6 +54,8 @@ interface Flow {
   table: typeof revenues | typeof expenses
   record: AnyRecordType
   rights: [view: PermissionKey, modify: PermissionKey]
+  /** The name of the field that says that the money goes through a bank. */
+  bankFlag: string
   fields: string[]
   types: readonly string[]
   save(context: Context, values: any, body: Body): Promise<{ id: number }>
@@ -63,7 +66,7 @@ interface Flow {
 
 /** Revenues and expenses are read like other records, but only the payments engine writes them. */
 const flowEndpoints = (flow: Flow) => {
-  const { path, table, record, rights, fields, types } = flow
+  const { path, table, record, rights, bankFlag, fields, types } = flow
   const modifying = { can: rights[1] }
   const held = async (context: Context) => {
     await holdBooks(context)
@@ -81,6 +84,7 @@ const flowEndpoints = (flow: Flow) => {
       {
         ...values,
         id: before?.id,
+        is_bank: isTruthy(body[bankFlag]),
         currency_rate: asNumber(body.currency_rate),
         account: code ? (await accountByCode(context, 'ga_account_code', code)).id : undefined,
         shares: 'centralized_costs' in body ? readShares(body.centralized_costs, total) : undefined,
@@ -160,6 +164,7 @@ export default [
     table: revenues,
     record: payments.revenueRecord,
     rights: ['gf_view_revenues', 'gf_modify_revenues'],
+    bankFlag: 'is_bank_revenue',
     fields: [...flowFields, 'name'],
     types: ['none'],
     save: (context, values, body) => payments.saveRevenue(context, { ...values, payable: payableIn(body) }),
@@ -172,6 +177,7 @@ export default [
     table: expenses,
     record: payments.expenseRecord,
     rights: ['gf_view_expenses', 'gf_modify_expenses'],
+    bankFlag: 'is_bank_expense',
     fields: flowFields,
     types: expenseTypes,
     save: (context, values, { supplier_id, payable_type, payable_id }) => {

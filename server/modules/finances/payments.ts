@@ -43,8 +43,10 @@ const checkAccess = async (context: Context, ofFinances: Access, type: string | 
   await visibleRecord(context, type, id, { toChange: ofFinances === modifying })
 }
 
-const read = (context: Context, body: Context['body']) =>
-  readInput(context, payments, movementFields, body, { partial: true }) as Promise<MovementValues>
+const read = async (context: Context, body: Context['body']): Promise<MovementValues> => ({
+  ...(await readInput(context, payments, movementFields, body, { partial: true })),
+  is_bank: isTruthy(body.is_bank_payment),
+})
 
 const stored = async (context: Context) => {
   const payment = await paymentRecord.find(context, context.params.id)

@@ -5,7 +5,7 @@ import { cancelFlow, collectFlow, flowValues, outgoing, postFlow, type FlowValue
 import { changeRow, deleteRow, insertRow, refused, rowOf } from './rows'
 import { expenses, type ExpenseRow } from './tables'
 import { texts } from './texts'
-import { checkChoice } from './wallet'
+import { chooseWallet } from './wallet'
 
 interface ExpenseValues extends FlowValues {
   type?: ExpenseRow['type']
@@ -16,8 +16,8 @@ interface ExpenseValues extends FlowValues {
 export const saveExpense = async (context: Context, values: ExpenseValues) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, expenses, values.id) : undefined
-  await checkChoice(context, values, before)
-  const flow = await flowValues(context, outgoing, values, before)
+  const wallet = await chooseWallet(context, values, before)
+  const flow = await flowValues(context, outgoing, { ...values, ...wallet }, before)
   const next = { ...flow, method: flow.method as ExpenseRow['method'], type: values.type ?? before?.type ?? 'none' }
   if (next.type === 'supplier_payment') {
     const { targetable_type } = await findAccount(context, next.ga_account_id)

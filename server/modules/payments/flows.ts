@@ -27,6 +27,8 @@ export interface MovementValues extends Partial<WalletIds> {
   amount_text?: string | null
   notes?: string | null
   branch_id?: number
+  /** It goes through a bank, whether or not the account is named. */
+  is_bank?: boolean
 }
 
 export interface FlowValues extends MovementValues {
@@ -36,7 +38,7 @@ export interface FlowValues extends MovementValues {
   shares?: Pick<CostShare, 'center_id' | 'percentage'>[]
 }
 
-type Movement = Pick<RevenueRow, keyof Omit<MovementValues, 'id'> | 'member_id'>
+type Movement = Pick<RevenueRow, keyof Omit<MovementValues, 'id' | 'is_bank'> | 'member_id'>
 type FlowRow = RevenueRow | ExpenseRow
 
 /** Completes and checks the values for money that comes in or goes out. */

@@ -1,7 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { minorUnits, roundMoney, spreadMoney, sumMoney } from '@contract/money'
-import { and, count, ne, sql } from 'drizzle-orm'
+import { and, count, desc, eq, isNotNull, ne, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { noonOf, now } from '../../core/dates'
 import { invalid, notFound, Refusal, unlessRefused } from '../../core/refusal'
@@ -25,7 +25,7 @@ import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { changeInstallment, checkForgiven } from './taken'
 import { texts } from './texts'
-import { checkChoice, chosenWallet } from './wallet'
+import { chooseWallet, noWallet, walletIds } from './wallet'
 
 type Written = 'id' | 'status' | 'pay_at' | 'completed_at' | 'confirmed_at' | 'amount' | 'discount' | 'method' | 'notes'
 type Links = 'revenue_id' | 'cash_receipt_id' | 'completable_type' | 'completable_id'
@@ -35,7 +35,7 @@ type Links = 'revenue_id' | 'cash_receipt_id' | 'completable_type' | 'completabl
  * created on completion.
  */
 export type InstallmentValues = Partial<Pick<InstallmentRow, Written | Links> & WalletIds> &
-  Pick<FlowValues, 'details' | 'check_status' | 'due_date' | 'currency_rate'>
+  Pick<FlowValues, 'details' | 'check_status' | 'due_date' | 'currency_rate' | 'is_bank'>
 
 /** The document that receives the money for `meant`. For an invoiced order that is its invoice. */
 export const collectingDocument = async (context: Context, meant: Reference): Promise<[Reference, Payable]> => {
@@ -138,13 +138,14 @@ const withLastCents = async ({ db }: Context, document: Reference, payable: Paya
 
 /**
  * Plans or completes an installment of a document. With an `id`, changes that one. `isPart` is for parts of a larger payment,
- * which was checked as a whole. If that names no day for them, nobody had planned them.
+ * which was checked as a whole. If that names no day for them, nobody had planned them. What is paid again returns to its
+ * `former` wallet.
  */
 export const saveInstallment = async (
   context: Context,
   meant: Reference,
   values: InstallmentValues,
-  { isPart = false } = {},
+  { isPart = false, former = noWallet } = {},
 ) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, scheduledPayments, values.id) : undefined
@@ -159,10 +160,9 @@ export const saveInstallment = async (
   if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
   if (discount < 0) throw invalid({ discount: 'wrong' })
   if (discount > amount) throw refused('discount', texts.discount_above_amount)
-  await checkChoice(context, values, before)
   const plan = {
     ...placeOn(document, payable),
-    ...chosenWallet(values, before),
+    ...(await chooseWallet(context, { ...values, method }, before ?? former)),
     status,
     method,
     notes,
@@ -317,6 +317,18 @@ export const checkUnplanned = async (context: Context, document: Reference) => {
   if ((await installmentsOf(context, document)).some(waits)) throw refused('payment_type', texts.has_plan)
 }
 
+/** Where the cash for a document lay before it was taken back, as when a sale was canceled by mistake. */
+const formerWallet = async ({ db }: Context, document: Reference, currency: string) => {
+  const taken = [eq(revenues.currency, currency), eq(revenues.method, 'cash'), isNotNull(revenues.canceled_at)]
+  const [last] = await db
+    .select()
+    .from(revenues)
+    .where(and(namesPayable(revenues, document), ...taken))
+    .orderBy(desc(revenues.id))
+    .limit(1)
+  return last && walletIds(last)
+}
+
 /**
  * For a new cash order or a newly published cash invoice; call it after `syncPayable`. Replaces the plan by one
  * installment for the due amount. It changes with the document's total until it is confirmed.
@@ -332,8 +344,10 @@ export const collectInCash = async (
     if (!isCompleted(row)) await removeInstallment(context, row)
   const amount = await dueOf(context, document, payable)
   if (amount <= 0) return
+  const isCash = (values.method ?? 'cash') === 'cash'
+  const former = isCash ? await formerWallet(context, document, payable.currency) : undefined
   const status = (await awaitsInvoice(context, payable)) ? 'pending' : 'completed'
   const dated = { pay_at: payable.date, completed_at: payable.date, ...named(values) }
-  const installment = await saveInstallment(context, document, { ...dated, amount, status })
+  const installment = await saveInstallment(context, document, { ...dated, amount, status }, { former })
   return changeRow(context, scheduledPayments, installment, { is_automatic: true })
 }

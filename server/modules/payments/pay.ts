@@ -18,7 +18,7 @@ import * as payables from './payables'
 import { changeRow, deleteRow, insertRow, rowOf } from './rows'
 import { payments, type PaymentRow } from './tables'
 import { texts } from './texts'
-import { checkChoice } from './wallet'
+import { chooseWallet } from './wallet'
 
 export const paymentsOf = ({ db }: Context, document: Reference) =>
   db.select().from(payments).where(payables.namesPayable(payments, document)).orderBy(payments.id)
@@ -88,7 +88,7 @@ export const pay = async (
   await holdBooks(context)
   const before = values.id ? await rowOf(context, payments, values.id) : undefined
   const document = before ? (before.payable_id ? payables.payableOf(before) : null) : meant
-  await checkChoice(context, values, before)
+  const wallet = await chooseWallet(context, values, before)
 
   let next
   if (document) {
@@ -101,7 +101,7 @@ export const pay = async (
     if (due <= 0) throw payables.moreThanDue(due, currency)
     const amount = values.amount ?? before?.amount ?? due
     next = {
-      ...(await movement(context, { ...values, amount, currency, branch_id }, before)),
+      ...(await movement(context, { ...values, ...wallet, amount, currency, branch_id }, before)),
       type: kind.key,
       payable_type: document.type,
       payable_id: document.id,
@@ -109,7 +109,10 @@ export const pay = async (
     }
     if (next.amount > due) throw payables.moreThanDue(due, currency)
   } else
-    next = { ...(await movement(context, values, before)), ga_account_id: (await findAccount(context, 'general')).id }
+    next = {
+      ...(await movement(context, { ...values, ...wallet }, before)),
+      ga_account_id: (await findAccount(context, 'general')).id,
+    }
 
   const payment = await (before ? changeRow(context, payments, before, next) : insertRow(context, payments, next))
   await (document ? syncPayments(context, document) : postPayment(context, payment))

@@ -14,7 +14,7 @@ import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments } from './tables'
 import { checkForgiven, checkReceived } from './taken'
 import { texts } from './texts'
-import { checkChoice } from './wallet'
+import { chooseWallet } from './wallet'
 
 interface RevenueValues extends FlowValues {
   type?: string
@@ -43,7 +43,7 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
   await holdBooks(context)
   const before = values.id ? await rowOf(context, revenues, values.id) : undefined
   const tied = before ? await tiedTo(context, [before.id]) : []
-  await checkChoice(context, values, before)
+  const wallet = await chooseWallet(context, values, before)
 
   const [document, payable] = meant && !tied.length ? await collectingDocument(context, meant) : []
   if (payable && values.currency && values.currency !== payable.currency)
@@ -55,7 +55,7 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
   }
   const account = values.account ?? (before || payable ? undefined : await accountOfPayer(context, values.name))
   const next = {
-    ...(await flowValues(context, incoming, { ...values, account, ...ofDocument }, before)),
+    ...(await flowValues(context, incoming, { ...values, ...wallet, account, ...ofDocument }, before)),
     ...named({ type: values.type, name: values.name || (payable?.name ?? values.name) }),
   }
   for (const field of ['amount', 'currency', 'ga_account_id'] as const)

@@ -1,5 +1,6 @@
-import { movesMoney } from '@contract/payments'
+import { movesMoney, type PaymentMethod } from '@contract/payments'
 import type { Context } from '../../core/context'
+import { invalid } from '../../core/refusal'
 import { checkTreasury, standardTreasury, texts, type WalletIds } from '../books'
 import { bankAccounts, treasuries } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
@@ -9,6 +10,13 @@ export const noWallet: WalletIds = { treasury_id: null, bank_account_id: null }
 
 export const walletIds = ({ treasury_id, bank_account_id }: WalletIds): WalletIds => ({ treasury_id, bank_account_id })
 
+/** What a caller says of the wallet. */
+export interface WalletChoice extends Partial<WalletIds> {
+  /** The money goes through a bank, whether or not the account is named. */
+  is_bank?: boolean
+  method?: PaymentMethod
+}
+
 /** The wallet in the new values, or else the one that was chosen before. */
 export const chosenWallet = ({ treasury_id, bank_account_id }: Partial<WalletIds>, before: WalletIds = noWallet) => {
   if (bank_account_id) return { ...noWallet, bank_account_id }
@@ -16,12 +24,24 @@ export const chosenWallet = ({ treasury_id, bank_account_id }: Partial<WalletIds
 }
 
 /**
- * Whoever chooses a treasury must be allowed to use it. Later bookings that follow from the choice are not checked
- * again.
+ * The wallet that a caller chooses. Whoever chooses a treasury must be allowed to use it; later bookings that follow from
+ * the choice are not checked again. Who leaves the bank account open means the only one. If there are several, he must
+ * name his.
  */
-export const checkChoice = async (context: Context, values: Partial<WalletIds>, before?: WalletIds) => {
-  const { treasury_id } = chosenWallet(values)
-  if (treasury_id && treasury_id !== before?.treasury_id) await checkTreasury(context, treasury_id)
+export const chooseWallet = async (
+  context: Context,
+  { is_bank = false, method = 'cash', ...values }: WalletChoice,
+  before = noWallet,
+): Promise<WalletIds> => {
+  const chosen = chosenWallet(values, before)
+  const { treasury_id, bank_account_id } = chosen
+  if (treasury_id && treasury_id !== before.treasury_id) await checkTreasury(context, treasury_id)
+
+  const isBank = is_bank || (method === 'money_transfer' && !treasury_id)
+  if (!isBank || bank_account_id || !movesMoney(method)) return chosen
+  const [account, another] = await context.db.select({ id: bankAccounts.id }).from(bankAccounts).limit(2)
+  if (another || (is_bank && !account)) throw invalid({ bank_account_id: 'required' })
+  return account ? { ...noWallet, bank_account_id: account.id } : chosen
 }
 
 export const currencyOfWallet = async (context: Context, { treasury_id, bank_account_id }: WalletIds) => {
@@ -30,8 +50,8 @@ export const currencyOfWallet = async (context: Context, { treasury_id, bank_acc
 }
 
 /**
- * The wallet that really receives or pays the money: the chosen one if it accepts the currency; without a choice, that of
- * the branch in which the caller works, whatever the branch of the document.
+ * The wallet that really receives or pays the money: the chosen one if it accepts the currency; without a choice, the
+ * cash box of the document's branch, wherever the caller works.
  */
 export const walletFor = async (
   context: Context,
@@ -39,8 +59,7 @@ export const walletFor = async (
 ): Promise<WalletIds> => {
   if (!movesMoney(method)) return noWallet
   const kept = await currencyOfWallet(context, chosen)
-  const here = context.branch ?? context.member?.branch_id ?? branch_id
-  if (!kept) return { ...noWallet, treasury_id: (await standardTreasury(context, here, currency)).id }
+  if (!kept) return { ...noWallet, treasury_id: (await standardTreasury(context, branch_id, currency)).id }
   if (kept !== currency && kept !== (await baseCurrency(context))) throw refused('currency', texts.wallet_currency)
   return walletIds(chosen)
 }

@@ -1,4 +1,5 @@
 import { roundMoney } from '@contract/money'
+import { isTruthy } from '@contract/values'
 import { eq, inArray } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { isNumbered } from '../../core/branch-numbers'
@@ -64,11 +65,12 @@ const advanceFields = [
 ] as const
 
 const readAdvance = async (context: Context, sent: unknown) => {
-  const { check_number, ...chosen } = asObject(sent)
+  const { check_number, is_bank_payment, ...chosen } = asObject(sent)
   const read = await unlessRefused(readInput(context, payments, ['method', 'treasury_id', 'bank_account_id'], chosen))
   if (!read) throw invalid({ adv_payment_details: 'wrong' })
   const isNumbered = read.method === 'check' && ['string', 'number'].includes(typeof check_number)
-  return { ...read, ...(isNumbered && { check_number: String(check_number) }) } as AdvanceDetails
+  const is_bank = isTruthy(is_bank_payment) || undefined
+  return { ...read, is_bank, ...(isNumbered && { check_number: String(check_number) }) } as AdvanceDetails
 }
 
 const payAdvance = (context: Context, invoice: InvoiceRow) => {

@@ -31,6 +31,7 @@ export interface AdvanceDetails {
   check_number?: string | null
   treasury_id?: number | null
   bank_account_id?: number | null
+  is_bank?: boolean
 }
 
 /** Additional costs for an invoice's goods that were charged by others than the supplier. */

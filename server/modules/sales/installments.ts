@@ -1,6 +1,7 @@
 import { inSeconds, isLockedInstallment } from '@contract/installments'
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
+import { isTruthy } from '@contract/values'
 import { and, eq } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { done } from '../../core/answers'
@@ -111,10 +112,10 @@ export const completingRecord = async (context: Context, { completable_type, com
 
 /** A form sends back everything that it has received. So only values that differ need the right to confirm payments. */
 const readValues = async (context: Context, sent: Context['body'], before?: InstallmentRow) => {
-  const values = (await readInput(context, scheduledPayments, fields, sent, {
-    partial: true,
-    before,
-  })) as InstallmentValues
+  const values: InstallmentValues = {
+    ...(await readInput(context, scheduledPayments, fields, sent, { partial: true, before })),
+    is_bank: isTruthy(sent.is_bank_payment),
+  }
   if ((values.status ?? before?.status) !== 'completed') return values
 
   if (values.confirmed_at === undefined || Boolean(values.confirmed_at) === Boolean(before?.confirmed_at))

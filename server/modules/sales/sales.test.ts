@@ -136,13 +136,13 @@ test('a cash order says where its money goes, and an invoiced one keeps what the
     { received: true, treasury: null },
   ])
 
-  // Whoever takes money for another branch's order puts it where he works.
+  // An order's cash belongs to its branch, wherever somebody works who takes it.
   const unpaid = (await sell({ payment_type: 'installment' })).body.data
   const cairo = await owner.create('modules/common/resources/branches', { name: 'Cairo' })
   const there = { 'client-branch-id': String(cairo.id) }
   const { body } = await owner.put(`${orders}/${unpaid.id}`, { payment_type: 'cash' }, there)
   const taken = `modules/common/resources/treasuries/${body.data.scheduled_payments[0].treasury_id}`
-  expect((await owner.get(taken)).body.data.branch_id).toBe(cairo.id)
+  expect((await owner.get(taken)).body.data.branch_id).toBe(unpaid.branch_id)
 
   const { id, items } = order
   await owner.create('modules/invoices/invoices', {

@@ -113,6 +113,23 @@ test('a sale is booked, paid and taken out of stock to the cent; declined it lea
   expect((await owner.delete(`${orders}/${sent.id}`)).status).toBe(200)
 })
 
+test('the cash of a counter lies in its branch, and a sale that is taken up again fills the box that it left', async () => {
+  const { sell, balances, owner, tea } = await shop()
+  const cairo = await owner.create('modules/common/resources/branches', { name: 'Cairo' })
+  const there = { 'client-branch-id': String(cairo.id) }
+  const treasury = (name: string) => owner.create('modules/common/resources/treasuries', { name, currency: 'EGP' })
+  await treasury('Drawer')
+  const order = (await sell()).body.data
+  expect(await balances()).toMatchObject({ Drawer: order.total })
+
+  const revenues = 'modules/general-finances/revenues'
+  const [{ id }] = (await owner.get(revenues)).body.data
+  await owner.put(`${revenues}/${id}`, { treasury_id: (await treasury('Safe')).id })
+  for (const status of ['canceled', 'pending']) await owner.put(`${orders}/${order.id}`, { status }, there)
+  expect(await balances()).toMatchObject({ Safe: order.total })
+  expect(await balances()).not.toHaveProperty('Drawer')
+})
+
 test('an order whose goods the storekeeper has taken back already can be called off, and they are back once', async () => {
   const { sell, balances, owner, tea, device } = await shop()
   const notes = 'modules/wsm/transactions'

@@ -18,6 +18,7 @@ import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { useTenantStore } from '@/core/stores/tenant'
 import { adoptPrices, keepPrices, renewPrices } from '@/modules/items/catalog-prices'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
+import { takesPayment } from '../documents'
 import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
 import {
   blankInvoice,
@@ -87,8 +88,10 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     payload: values => ({ ...sentInvoice(values), is_draft: asDraft }),
     sendsAlways: ['is_draft'],
     waits: isUntouched,
-    rules: ({ client_type }) => ({
-      invoiceable: client_type === 'customer' ? { required } : {},
+    rules: values => ({
+      invoiceable: values.client_type === 'customer' ? { required } : {},
+      bank_account:
+        values.payment_method === 'money_transfer' && takesPayment(values, stored.value) ? { required } : {},
       invoice_date: { required },
       from_name: { required },
       from_email: { email },

@@ -9,6 +9,7 @@ import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
 import { useAuthStore } from '@/core/stores/auth'
 import { useSettingsStore } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
+import { walletRules } from '@/modules/finances/wallet'
 import * as documents from '../document'
 import type { DocumentValues, FormLine } from '../document'
 import { rightTo, warehousesApp, type PurchaseKind } from '../kinds'
@@ -28,6 +29,7 @@ export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
     const { subtotal, total, total_discount, discount_amount } = totalsOf(values)
     const most = (isPercentage: boolean, amount: number) =>
       maxValue(isPercentage ? 100 : Math.max(roundMoney(amount, values.currency), 0))
+    const paysAdvance = isInvoice && values.adv_payment_paid && values.adv_payment_value
     return {
       currency: currencyRules,
       // The validation keeps a rule as long as its parameters do not change, so the rule must read the lines that it
@@ -45,6 +47,7 @@ export const useDocumentForm = (kind: PurchaseKind, emit: FormEmit) => {
       shipping_cost: { required },
       other_cost: { required },
       ...(type !== 'bounce_invoice' && { due_days: { required } }),
+      adv_wallet: paysAdvance ? walletRules(values.adv_method, values.adv_wallet) : {},
       ...(isInvoice && { payment_type: { required }, reference_type: { required: requiredIf(needsNote) } }),
     }
   }
