@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { asOwner } from '../core/callers'
 import { findTenantBySubdomain } from '../core/tenants'
 import { users } from '../modules/auth/tables'
+import { treasuries } from '../modules/books/tables'
 import { branches } from '../modules/common/tables'
 import { settings } from '../modules/settings/tables'
 import { company } from '../testing/suite'
@@ -23,11 +24,12 @@ test('a new company is ready at once, with its owner, what every company needs a
   const counts = await asOwner({ database, tenant }, async ({ db }) => [
     await db.$count(users),
     (await db.select().from(branches)).map(({ name }) => name),
+    (await db.select().from(treasuries)).map(({ name }) => name),
     (await db.select().from(settings).orderBy(settings.key)).flatMap(({ key, value }) =>
       /country|zone/.test(key) ? value : [],
     ),
   ])
-  expect(counts).toEqual([1, ['Main Branch'], ['US', 'America/New_York']])
+  expect(counts).toEqual([1, ['Main Branch'], ['Main Treasury (USD)'], ['US', 'America/New_York']])
 
   expect(await addCompany(database, { ...order, apps: 'expenses' })).not.toHaveProperty('password')
   expect((await findTenantBySubdomain(database, subdomain)).apps).toEqual(['common', 'crm', 'invoices', 'expenses'])

@@ -2,6 +2,7 @@ import { appRegistry } from '@contract/apps'
 import { eq, like, sql } from 'drizzle-orm'
 import { randomBytes, randomInt } from 'node:crypto'
 import appNames from '../../client/locales/en/apps.json'
+import { workingBranch } from '../core/branch-numbers'
 import { asOwner } from '../core/callers'
 import type { Database, Db } from '../core/database'
 import { hashPassword } from '../core/passwords'
@@ -9,6 +10,7 @@ import { role } from '../core/schema'
 import { tenants, type Tenant } from '../core/tenants'
 import { users } from '../modules/auth/tables'
 import { countries, currencies } from '../modules/central/tables'
+import { standardTreasury } from '../modules/books'
 import { usualCurrency } from '../modules/common/exchange-rates'
 import { settings } from '../modules/settings/tables'
 import { members } from '../modules/team/tables'
@@ -183,5 +185,9 @@ export const addCompany = async (
   if ('refused' in added) return added
   const { tenant, home } = added
   await installCompany({ database, tenant })
+  // The owner finds his cash box, so that the first sale need not make one beside his.
+  await asOwner({ database, tenant }, async context =>
+    standardTreasury(context, (await workingBranch(context))!, home.currency),
+  )
   return { address: loginAddress(tenant), email, password, country: home.country, timeZone: zoneOf(home.country) }
 }

@@ -33,16 +33,23 @@ export const drivers: Partial<Record<Channel, (message: Message, tenant: Tenant)
 /** How to find a tenant's own provider. The app that stores the providers of a channel sets it. */
 export const tenantCarriers: Partial<Record<Channel, FindCarrier>> = {}
 
-const findCarrier = async (scope: Parameters<FindCarrier>[0], channel: Channel): Promise<Carrier | undefined> => {
+const findCarrier = async (
+  scope: Parameters<FindCarrier>[0],
+  channel: Channel,
+  find = tenantCarriers[channel],
+): Promise<Carrier | undefined> => {
   const driver = drivers[channel]
-  return driver ? message => driver(message, scope.tenant) : tenantCarriers[channel]?.(scope)
+  return driver ? message => driver(message, scope.tenant) : find?.(scope)
 }
+
+/** Mails that are tried by settings that are not stored yet, by their id. */
+const trials = new Map<number, FindCarrier>()
 
 const { deliver, deliverLater } = sendingQueue(outbox, {
   host: outbox.channel,
   finished: { body: sql`case when ${outbox.confidential} then '' else ${outbox.body} end`, attachment: null },
   async prepare(scope, message) {
-    const carry = await findCarrier(scope, message.channel)
+    const carry = await findCarrier(scope, message.channel, trials.get(message.id))
     return carry && (() => carry(message))
   },
 })
@@ -95,11 +102,15 @@ export const sendMail = (context: Context, { to, subject, html, confidential, at
 export const sendText = (context: Context, channel: 'sms' | 'whatsapp', to: string, body: string) =>
   send(context, { channel, to, subject: null, body })
 
-/** Sends a mail at once, outside any transaction. Resolves with the error, if there is one. */
-export const tryMail = async ({ database, tenant }: Context, { to, subject, html }: MailText) => {
+/**
+ * Sends a mail at once, outside any transaction, by the company's provider or the given one. Resolves with the error, if
+ * there is one.
+ */
+export const tryMail = async ({ database, tenant }: Context, { to, subject, html }: MailText, find?: FindCarrier) => {
   const message = { channel: 'mail' as const, to, subject, body: html, due_at: new Date() }
   const [{ id }] = await database.tenant(tenant.id, db =>
     db.insert(outbox).values(message).returning({ id: outbox.id }),
   )
-  return deliver(database, tenant, id, [])
+  if (find) trials.set(id, find)
+  return deliver(database, tenant, id, []).finally(() => trials.delete(id))
 }

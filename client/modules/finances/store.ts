@@ -29,5 +29,7 @@ export const useGfStore = appStore(
     collectExpense: collecting(expenses),
     cancelRevenue: canceling(revenues),
     cancelExpense: canceling(expenses),
+    getUsualRevenueAccount: () => revenues.read<{ name: string }>('/usual-account'),
+    getUsualExpenseAccount: () => expenses.read<{ name: string }>('/usual-account'),
   }),
 )

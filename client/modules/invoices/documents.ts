@@ -33,6 +33,10 @@ const stateBadges: Record<string, Badge> = {
 export const stateChoices = Object.entries(stateBadges).map(([value, [label]]) => ({ value, label }))
 export const stateBadge = (invoice: Invoice) => stateBadges[invoiceState(invoice)]
 
+/** Whether a warehouse has moved goods of it. */
+export const stockBadges = ({ items }: Invoice): Badge[] =>
+  items.some(({ processed_quantity }) => processed_quantity > 0) ? [['pms.wsm_transaction', 'info']] : []
+
 export const paymentBadges: Record<string, Badge> = {
   paid: ['invoices.paid', 'success'],
   partially_paid: ['invoices.partially_paid', 'info'],

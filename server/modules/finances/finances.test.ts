@@ -55,6 +55,14 @@ test('a wallet keeps what it began with, and once money has moved its currency a
   expect(await trialBalance(here)).toEqual({ Safe: 49_950, general: 50, opening: -50_000 })
 })
 
+test('a cash box that was there before its owner is given its float later, once', async () => {
+  const { owner, open } = await withTreasury()
+  const { id } = await open({ name: 'Drawer', opening_balance: 0 })
+  const began = async (opening_balance: number) =>
+    (await owner.put(`${treasuries}/${id}`, { opening_balance })).body.data?.account.total_amount
+  expect([await began(-5), await began(300), await began(400)]).toEqual([undefined, 300, 300])
+})
+
 test('what a customer pays in advance lies on his account, also if he is new', async () => {
   const here = await withTreasury()
   const { owner } = here
@@ -314,7 +322,11 @@ test('money that goes through a bank takes the only account, and asks which if t
     'bank_account_id',
   )
   const { id } = await bank('Nile Bank')
-  const inCash = await owner.create('modules/invoices/invoices', { ...sold, payment_method: 'money_transfer' })
+  const inCash = await owner.create('modules/invoices/invoices', {
+    ...sold,
+    payment_type: 'cash',
+    payment_method: 'money_transfer',
+  })
   expect(inCash.scheduled_payments).toMatchObject([{ bank_account_id: id }])
   expect((await enter()).map(({ body }) => body.data?.bank_account_id ?? body.data?.[0].bank_account_id)).toEqual(
     byBank.map(() => id),

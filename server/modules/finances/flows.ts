@@ -7,14 +7,14 @@ import { and, desc, eq, isNotNull, isNull, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { del, post, put } from '../../core/endpoint'
+import { del, get, post, put } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asId, asList, asNumber } from '../../core/query'
 import type { AnyRecordType } from '../../core/record'
 import { invalid, notFound } from '../../core/refusal'
 import { during, refuseChanged, resource } from '../../core/resource'
 import { visibleRecord } from '../../core/visible-record'
-import { accountByCode, holdBooks } from '../books'
+import { accountByCode, findAccount, holdBooks, type AccountRef } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import * as payments from '../payments'
 import { expenses, revenues } from '../payments/tables'
@@ -56,6 +56,7 @@ interface Flow {
   rights: [view: PermissionKey, modify: PermissionKey]
   /** The name of the field that says that the money goes through a bank. */
   bankFlag: string
+  usual: AccountRef
   fields: string[]
   types: readonly string[]
   save(context: Context, values: any, body: Body): Promise<{ id: number }>
@@ -66,7 +67,7 @@ interface Flow {
 
 /** Revenues and expenses are read like other records, but only the payments engine writes them. */
 const flowEndpoints = (flow: Flow) => {
-  const { path, table, record, rights, bankFlag, fields, types } = flow
+  const { path, table, record, rights, bankFlag, usual, fields, types } = flow
   const modifying = { can: rights[1] }
   const held = async (context: Context) => {
     await holdBooks(context)
@@ -106,6 +107,9 @@ const flowEndpoints = (flow: Flow) => {
     return done(context, text, await record.find(context, id))
   }
 
+  /** Where money is booked that names no account. */
+  const usualAccount = async (context: Context) => ({ data: { name: (await findAccount(context, usual)).name } })
+
   const live = isNull(table.canceled_at)
   const states = new Map([
     ['published', and(live, eq(table.is_collected, true))],
@@ -142,6 +146,7 @@ const flowEndpoints = (flow: Flow) => {
         return total
       },
     }),
+    get(`${path}/usual-account`, usualAccount, modifying),
     post(path, context => save(context, context.body), modifying),
     put(`${path}/{id}`, async context => save(context, context.body, await held(context)), modifying),
     put(`${path}/{id}/{field}`, saveField, modifying),
@@ -165,6 +170,7 @@ export default [
     record: payments.revenueRecord,
     rights: ['gf_view_revenues', 'gf_modify_revenues'],
     bankFlag: 'is_bank_revenue',
+    usual: payments.incoming.account,
     fields: [...flowFields, 'name'],
     types: ['none'],
     save: (context, values, body) => payments.saveRevenue(context, { ...values, payable: payableIn(body) }),
@@ -178,6 +184,7 @@ export default [
     record: payments.expenseRecord,
     rights: ['gf_view_expenses', 'gf_modify_expenses'],
     bankFlag: 'is_bank_expense',
+    usual: payments.outgoing.account,
     fields: flowFields,
     types: expenseTypes,
     save: (context, values, { supplier_id, payable_type, payable_id }) => {

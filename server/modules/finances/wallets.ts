@@ -41,9 +41,10 @@ const hasMovements = async (context: Context, owner: books.Reference) => {
   return found.length > 0
 }
 
+/** What a wallet began with is said once, also later, as for the cash box that every company has. */
 const completeWallet = async (context: Context, values: Opening, before?: Opening) => {
   await books.holdBooks(context)
-  const { opening_balance } = before ?? values
+  const { opening_balance } = before?.opening_balance ? before : values
   values.opening_balance = roundMoney(opening_balance ?? 0, values.currency ?? before?.currency)
 }
 
@@ -57,7 +58,7 @@ const checkWallet =
     const { currency } = values
     if (currency && !(await isCurrency(context, currency))) return { currency: 'wrong' }
     // A bank account can begin below zero, a treasury cannot.
-    if (!before && table === treasuries && values.opening_balance! < 0) return { opening_balance: 'wrong' }
+    if (table === treasuries && values.opening_balance! < 0) return { opening_balance: 'wrong' }
     if (before && currency && currency !== before.currency)
       if (await hasMovements(context, { type: kindOf(table), id: before.id! }))
         return { currency: texts.currency_fixed }

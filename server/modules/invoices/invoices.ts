@@ -15,6 +15,7 @@ import { asId, asNumber, asObject } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { byTextOf, during, matches, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
+import { say } from '../../core/texts'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { byCustomerPhone, soughtDigits } from '../customers'
@@ -211,17 +212,33 @@ const defaultsOf = async (context: Context) => {
   return defaults
 }
 
+type SavedInvoice = Awaited<ReturnType<typeof invoiceResource.create>>
+
+/** Whoever has just published a document is told that its goods still wait for their note. */
+const saved = async (context: Context, text: 'created' | 'updated', invoice: SavedInvoice, before?: InvoiceRow) => {
+  const answer = storedDocument(context, text, invoices, await withNeighbours(context, invoice))
+  const isNew = invoiceState(invoice) === 'published' && !(before && isPublished(before))
+  const note = isNew && context.tenant.apps.includes('wsm') && noteTypeOf(invoice)
+  const isOpen = invoice.items.some(
+    ({ item, quantity, processed_quantity, is_price_only }) =>
+      item && !item.is_service && !is_price_only && processed_quantity < quantity,
+  )
+  if (!note || !isOpen) return answer
+  const hint = note === 'delivery_note' ? texts.leave_by_note : texts.back_by_note
+  return { ...answer, message: `${answer.message}. ${say(context.locale, hint)}.` }
+}
+
 const create = async (context: Context) => {
   const defaults = await defaultsOf(context)
   const body = reshaped(context.body, sent => ({ ...defaults, ...asColumns(sent) }))
   const created = await invoiceResource.create(context, body)
-  return storedDocument(context, 'created', invoices, await withNeighbours(context, created))
+  return saved(context, 'created', created)
 }
 
 const update = async (context: Context) => {
-  const { id } = await namedInvoice(context, context.params.id, context.body.type)
-  const updated = await invoiceResource.update(context, id, reshaped(context.body, asColumns))
-  return storedDocument(context, 'updated', invoices, await withNeighbours(context, updated))
+  const before = await namedInvoice(context, context.params.id, context.body.type)
+  const updated = await invoiceResource.update(context, before.id, reshaped(context.body, asColumns))
+  return saved(context, 'updated', updated, before)
 }
 
 const updateField = async (context: Context) => {

@@ -43,6 +43,11 @@ export const texts = defineTexts({
     'سبق أن صرف أمر الخدمة {number} الصنف "{item}". حدد هل تشمل هذه الفاتورة قطع غياره',
   ],
   takes_no_note: ['This document takes no such warehouse note', 'لا يمكن إنشاء هذا الإذن المخزني لهذا المستند'],
+  leave_by_note: ['The goods leave the stock by a delivery note', 'تخرج البضاعة من المخزون بإذن صرف مخزني'],
+  back_by_note: [
+    'The goods come back into stock by a customer return note',
+    'تعود البضاعة إلى المخزون بإذن مرتجع عميل',
+  ],
   note_made: ['The warehouse note is up to date', 'تم تحديث الإذن المخزني'],
   not_to_mail: [
     'Only published documents of a customer can be sent by mail',

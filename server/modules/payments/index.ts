@@ -8,7 +8,7 @@ import { expenses, payments, revenues, scheduledPayments } from './tables'
 export { ageOfInstallment, ageSince, debtsByAge, debtsInAll, type Debts } from './ageing'
 export { followDate } from './dates'
 export { cancelExpense, collectExpense, deleteExpense, saveExpense } from './expenses'
-export type { MovementValues } from './flows'
+export { incoming, outgoing, type MovementValues } from './flows'
 export { worthsLeft } from './foreign-debts'
 export { splitOff } from './installment-rows'
 export {

@@ -96,7 +96,7 @@ const store = async (context: Context, defined: SettingDefinition) => {
 companyTimeZone.provide(
   async context => timeZoneNamed(String(await settingValue(context, 'general', 'app_timezone'))) ?? 'UTC',
 )
-tenantCarriers.mail = mailCarrier
+tenantCarriers.mail = scope => mailCarrier(scope)
 tenantCarriers.sms = smsCarrier
 
 const endpoints = [

@@ -81,11 +81,17 @@ export const mailProviders: Record<string, Provider> = {
 export const providerSettings = (stored: unknown): Given =>
   Object.fromEntries(Object.entries(asObject(stored)).map(([name, value]) => [name, String(value ?? '').trim()]))
 
-export const mailCarrier: FindCarrier = async scope => {
-  const driver = await settingValue(scope, 'third_party', 'mail_driver')
+/** The company's provider, or that by which it would send with these changed settings. */
+export const mailCarrier = async (
+  scope: Parameters<FindCarrier>[0],
+  changed: Record<string, unknown> = {},
+): ReturnType<FindCarrier> => {
+  const setting = async (key: string) =>
+    (changed[key] ?? (await settingValue(scope, 'third_party', key))) as string
+  const driver = await setting('mail_driver')
   const provider = Object.hasOwn(mailProviders, driver) ? mailProviders[driver] : undefined
   if (!provider) return
-  const given = providerSettings(await settingValue(scope, 'third_party', `mail_${driver}_integration`))
+  const given = providerSettings(await setting(`mail_${driver}_integration`))
   if (provider.needs.some(name => !given[name])) return
 
   const name = (await settingValue<string>(scope, 'general', 'app_name')) || scope.tenant.name

@@ -2,6 +2,7 @@ import type { SettingDefinition } from '@contract/settings'
 import { transaction, type Context } from '../../core/context'
 import { tryMail } from '../../core/outbox'
 import { Refusal } from '../../core/refusal'
+import { mailCarrier } from './mail-providers'
 import { texts } from './texts'
 import { settingValue } from './values'
 
@@ -15,14 +16,26 @@ const trialMail = {
 
 /**
  * If login codes cannot be delivered, nobody can log in. So a test mail must first reach the member who switches them
- * on.
+ * on, or who changes the mail settings while they are on.
  */
 export const requireWorkingMail = async (context: Context, { group, key, cast }: SettingDefinition) => {
-  const { body, user, tenant, locale } = context
-  if (group !== 'security' || key !== 'two_fa_disabled' || body.value === undefined || cast!(body.value)) return
-  if (!(await transaction(context, inside => settingValue<boolean>(inside, group, key)))) return
+  const { user, tenant, locale } = context
+  const { value } = context.body
+  const switchesOn = group === 'security' && key === 'two_fa_disabled' && !cast!(value)
+  if (value === undefined || !(switchesOn || group === 'third_party')) return
+  const isConcerned = await transaction(context, async inside => {
+    const isOff = await settingValue<boolean>(inside, 'security', 'two_fa_disabled')
+    const driver = await settingValue(inside, 'third_party', 'mail_driver')
+    return switchesOn ? isOff : !isOff && ['mail_driver', `mail_${driver}_integration`].includes(key)
+  })
+  if (!isConcerned) return
   const [subject, text] = trialMail[locale]
   const html = `<p dir="${locale === 'ar' ? 'rtl' : 'ltr'}">${text}</p>`
-  const error = await tryMail(context, { to: user!.email!, subject: `${tenant.name}: ${subject}`, html })
+  const mail = { to: user!.email!, subject: `${tenant.name}: ${subject}`, html }
+  const error = await tryMail(
+    context,
+    mail,
+    switchesOn ? undefined : scope => mailCarrier(scope, { [key]: value ?? '' }),
+  )
   if (error) throw new Refusal(422, texts.second_factor_unsent, { mail: { text: error } })
 }

@@ -101,6 +101,13 @@ test('the second factor is turned on only when a mail with a code would arrive',
   expect((await save(false)).status).toBe(200)
   expect((await save(false)).status).toBe(200)
   delete drivers.mail
+
+  // Nor is it lost by other mail settings, as long as the codes are needed.
+  const mailBy = (key: string, value: unknown) => owner.post(at, { group: 'third_party', key, value })
+  expect((await mailBy('mail_driver', 'postmark')).body.errors).toEqual({ mail: ['No provider is set up'] })
+  expect((await mailBy('mail_smtp_integration', { host: 'mail.example' })).status).toBe(200)
+  expect((await owner.get(`${at}/third_party.mail_driver`)).body.data.value).not.toBe('postmark')
   expect((await save(true)).status).toBe(200)
+  expect((await mailBy('mail_driver', 'postmark')).status).toBe(200)
   expect(mails).toEqual([owner.email])
 })
