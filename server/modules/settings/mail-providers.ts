@@ -86,8 +86,7 @@ export const mailCarrier = async (
   scope: Parameters<FindCarrier>[0],
   changed: Record<string, unknown> = {},
 ): ReturnType<FindCarrier> => {
-  const setting = async (key: string) =>
-    (changed[key] ?? (await settingValue(scope, 'third_party', key))) as string
+  const setting = async (key: string) => (changed[key] ?? (await settingValue(scope, 'third_party', key))) as string
   const driver = await setting('mail_driver')
   const provider = Object.hasOwn(mailProviders, driver) ? mailProviders[driver] : undefined
   if (!provider) return

@@ -114,7 +114,7 @@ test('a sale is booked, paid and taken out of stock to the cent; declined it lea
 })
 
 test('the cash of a counter lies in its branch, and a sale that is taken up again fills the box that it left', async () => {
-  const { sell, balances, owner, tea } = await shop()
+  const { sell, balances, owner } = await shop()
   const cairo = await owner.create('modules/common/resources/branches', { name: 'Cairo' })
   const there = { 'client-branch-id': String(cairo.id) }
   const treasury = (name: string) => owner.create('modules/common/resources/treasuries', { name, currency: 'EGP' })
