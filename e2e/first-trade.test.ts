@@ -47,10 +47,10 @@ test('a newcomer sets up his company, buys, sells, takes a return and reads his 
   await logIn(page, ada)
 
   await goTo(page, 'Treasury & Banks', 'Treasuries')
-  await press(page, 'Add New')
+  await fromMenu(page, /Main Treasury/, 'Edit')
   await dialog.getByLabel('Name').fill('Main Till')
   await dialog.getByLabel('Opening Balance').fill('10000')
-  await press(dialog, 'Add')
+  await press(dialog, 'Update')
   await row(/Main Till 10,000 USD/).waitFor()
   await goTo(page, 'Warehouses', 'Warehouses')
   await press(page, 'Create New')
