@@ -75,6 +75,7 @@ test('what a customer pays in advance lies on his account, also if he is new', a
   await owner.create(revenues, { amount: 30, ga_account_code: offered.code })
   await owner.create(revenues, { amount: 20, name: 'nile trading ' })
   await owner.create(revenues, { amount: 5, name: 'A passer-by' })
+  expect((await owner.get(`${revenues}/usual-account`)).body.data).toEqual({ name: 'Other Income' })
   expect(await trialBalance(here)).toMatchObject({ 'Nile Trading': -50, otherIncome: -5 })
   expect((await owner.post(revenues, { amount: 1, name: 'Twin' })).body.errors).toHaveProperty('ga_account_code')
 })

@@ -108,7 +108,9 @@ const flowEndpoints = (flow: Flow) => {
   }
 
   /** Where money is booked that names no account. */
-  const usualAccount = async (context: Context) => ({ data: { name: (await findAccount(context, usual)).name } })
+  const usualAccount = async (context: Context) => ({
+    data: { name: (await findAccount(context, usual)).name[context.locale] },
+  })
 
   const live = isNull(table.canceled_at)
   const states = new Map([
