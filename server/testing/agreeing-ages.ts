@@ -3,7 +3,6 @@ import { exactSum, sumOf } from '@contract/values'
 import { sql } from 'drizzle-orm'
 import { expect } from 'vitest'
 import { asOwner } from '../core/callers'
-import { heldInCurrency } from '../modules/books'
 import { accounts, journalLines } from '../modules/books/tables'
 import { baseCurrency } from '../modules/common/exchange-rates'
 import type { Caller } from './company'
@@ -39,8 +38,6 @@ interface Held {
   /** The same in the account's own currency. */
   counted: number
   worth: number
-  /** Its worth with what has settled debts in the company's currency. */
-  balance: number
 }
 
 interface Aged {
@@ -116,7 +113,7 @@ const settledOf = (claims: Documented[], held: Held[]) => {
  * or their average.
  */
 const expectAges = (who: string, held: Held[], aged: Aged[], documents: Documented[], charges: Claim[]) => {
-  const owed = Math.max(0, sumOf(held, 'balance'))
+  const owed = Math.max(0, sumOf(held, 'worth'))
   const settled = settledOf(documents, held)
   const ways = charges.length
     ? [
@@ -156,14 +153,13 @@ export const agreeingAges = async (here: { owner: Caller } & Parameters<typeof a
   const ages = async (report: string): Promise<any[]> => (await read(report)).reports.data
 
   const base = await asOwner(here, baseCurrency)
-  const left = heldInCurrency(sql`${base}`)
   const money = await asOwner(here, context =>
     rowsOf<Held>(
       context,
       sql`select targetable_type as type, targetable_id as id, nullif(currency, ${base}) as own, currency_code as currency, currency_code = ${base} as is_base,
-          sum(${left.amount}) as amount,
-          sum(case when currency_code <> currency and currency <> ${base} then account_amount else ${left.amount} end) as counted,
-          sum(${left.worth}) as worth, sum(currency_debit - currency_credit) as balance
+          sum(debit - credit) as amount,
+          sum(case when currency_code <> currency and currency <> ${base} then account_amount else debit - credit end) as counted,
+          sum(currency_debit - currency_credit) as worth
         from ${accounts} join ${journalLines} on account_id = ${accounts.id} where targetable_id is not null group by 1, 2, 3, 4, 5`,
     ),
   )
@@ -175,7 +171,6 @@ export const agreeingAges = async (here: { owner: Caller } & Parameters<typeof a
         amount: sign * one.amount,
         counted: sign * one.counted,
         worth: sign * one.worth,
-        balance: sign * one.balance,
       }))
   /** Tells of claims what they are in the company's currency, and on an account with these lines. */
   const documented = (

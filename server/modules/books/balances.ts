@@ -24,18 +24,6 @@ export const movesIn = (currency: string, base: string) =>
     ? undefined
     : sql`(${journalLines.currency_code} <> ${currency} or ${journalLines.debit} + ${journalLines.credit} > 0)`
 
-/**
- * What lines still hold of their currency, and its worth in the company's. On an account in the company's currency, money that
- * names no document may have settled debts in that. The query joins the accounts.
- */
-export const heldInCurrency = (base: SQLWrapper) => {
-  const { debit, credit, currency_debit, currency_credit, account_amount, on_account } = journalLines
-  const worth = sql`(${currency_debit} - ${currency_credit})`
-  const part = sql`(case when ${on_account} and coalesce(${accounts.currency}, ${base}) = ${base}
-    then 1 - coalesce(${account_amount} / nullif(${worth}, 0), 0) else 1 end)`
-  return { amount: sql`((${debit} - ${credit}) * ${part})`, worth: sql`(${worth} * ${part})` }
-}
-
 export interface Totals {
   total_debit: number
   total_credit: number

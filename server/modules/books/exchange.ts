@@ -1,6 +1,5 @@
-import { decimalsOf, minorUnits } from '@contract/money'
-import { sumOf } from '@contract/values'
-import { and, eq, isNotNull, ne, not, or, sql, type SQL } from 'drizzle-orm'
+import { minorUnits } from '@contract/money'
+import { and, eq, ne, or, sql, type SQL } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { among, kindOf } from '../../core/columns'
 import { atOnce, readAnew, type Context } from '../../core/context'
@@ -35,8 +34,6 @@ interface Holding {
   since: Date
   /** What the accounts have in other currencies counts as well, since this one is their own. */
   isOwn: boolean
-  /** What is owed in the company's currency takes its part of money that names no document. */
-  hasOthers?: boolean
 }
 
 const moment = (date: Date) => sql`${date.toISOString()}::timestamptz`
@@ -50,48 +47,41 @@ const linesOf = ({ ids, currency, isOwn }: Holding) =>
   and(among(journalLines.account_id, ids), isOwn ? undefined : eq(journalLines.currency_code, currency))
 
 const readMoves = async ({ db }: Context, holding: Holding, base: string) => {
-  const { ids, currency, since, hasOthers } = holding
+  const { currency, since } = holding
   const inMinor = ({ amount, worth }: Money): Money => ({
     amount: minorUnits(amount, currency),
     worth: minorUnits(worth, base),
   })
   const amount = amountIn(currency)
   const sum = (value: SQL, which = sql`true`) => sql`coalesce(sum(${value}) filter (where ${which}), 0)`.mapWith(Number)
-  const isOther = hasOthers ? eq(journalLines.currency_code, base) : sql`false`
-  const own = sql`not ${isOther}`
-  const others = sum(worth, isOther)
   const free = sql`${journalLines.on_account} and ${journalLines.currency_code} = ${currency}`
-  const lines = or(linesOf(holding), and(among(journalLines.account_id, ids), isOther))
   const { account_id } = journalLines
   const { id: journal, date } = journals
   const earlier = await db
-    .select({ account_id, amount: sum(amount, own), worth: sum(worth, own), others })
+    .select({ account_id, amount: sum(amount), worth: sum(worth) })
     .from(journalLines)
-    .where(and(lines, sql`${journalLines.date} < ${moment(since)}`))
+    .where(and(linesOf(holding), sql`${journalLines.date} < ${moment(since)}`))
     .groupBy(account_id)
   const moves = await db
     .select({
       account_id,
       journal,
       date,
-      amount: sum(amount, own),
-      worth: sum(worth, own),
-      others,
+      amount: sum(amount),
+      worth: sum(worth),
       free_amount: sum(amount, free),
       free_worth: sum(worth, free),
     })
     .from(journalLines)
     .innerJoin(journals, eq(journal, journalLines.journal_id))
-    .where(and(lines, sql`${journalLines.date} >= ${moment(since)}`, sql`not ${isDifference}`))
+    .where(and(linesOf(holding), sql`${journalLines.date} >= ${moment(since)}`, sql`not ${isDifference}`))
     .groupBy(account_id, journal, date)
     .orderBy(date, journal, account_id)
   return {
     held: new Map(earlier.map(row => [row.account_id, inMinor(row)])),
-    others: minorUnits(sumOf(earlier, 'others'), base),
-    moves: moves.map(({ free_amount, free_worth, others, ...row }) => ({
+    moves: moves.map(({ free_amount, free_worth, ...row }) => ({
       ...row,
       ...inMinor(row),
-      others: minorUnits(others, base),
       free: inMinor({ amount: free_amount, worth: free_worth }),
     })),
   }
@@ -149,20 +139,12 @@ const followWallets = async (context: Context, currency: string, since: Date, ba
   await bookMissing(context, holding, missingInWallets(held, moves), base)
 }
 
-/**
- * The last moment before this one at which an account held nothing, neither by its documents nor beside them. What was
- * before that changes nothing any more.
- */
+/** The last moment before this one at which an account held nothing. What was before that changes nothing any more. */
 const lastSettled = async ({ db }: Context, holding: Holding) => {
   const { date } = journalLines
   const amount = amountIn(holding.currency)
-  const apart = holding.isOwn ? sql`0` : sql`coalesce(sum(${amount}) filter (where ${journalLines.on_account}), 0)`
   const sums = db
-    .select({
-      date,
-      held: sql`sum(sum(${amount})) over (order by ${date})`.as('held'),
-      apart: sql`sum(${apart}) over (order by ${date})`.as('apart'),
-    })
+    .select({ date, held: sql`sum(sum(${amount})) over (order by ${date})`.as('held') })
     .from(journalLines)
     .where(and(linesOf(holding), sql`${date} < ${moment(holding.since)}`))
     .groupBy(date)
@@ -170,35 +152,15 @@ const lastSettled = async ({ db }: Context, holding: Holding) => {
   const [{ settled }] = await db
     .select({ settled: sql`max(${sums.date})`.mapWith(date) })
     .from(sums)
-    .where(and(eq(sums.held, 0), eq(sums.apart, 0)))
+    .where(eq(sums.held, 0))
   return settled as Date | null
-}
-
-/** Tells of money that names no document what of it has settled debts in the company's currency, for whoever adds up what is left. */
-const noteLent = async ({ db }: Context, { ids, currency }: Holding, lent: Map<number, number>, base: string) => {
-  const { account_amount, account_id, on_account, currency_code, journal_id } = journalLines
-  const part = sql`coalesce((${JSON.stringify(Object.fromEntries(lent))}::text::jsonb ->> ${journal_id}::text)::numeric, 0)`
-  const counted = sql`round((${worth}) * ${part}, ${decimalsOf(base)}::int)`
-  await db
-    .update(journalLines)
-    .set({ account_amount: counted })
-    .where(
-      and(
-        among(account_id, ids),
-        on_account,
-        eq(currency_code, currency),
-        sql`${account_amount} is distinct from ${counted}`,
-      ),
-    )
 }
 
 const followParty = async (context: Context, holding: Holding, base: string) => {
   const settled = await lastSettled(context, holding)
   const since = new Date(settled ? settled.getTime() + 1 : 0)
-  const { moves, others } = await readMoves(context, { ...holding, since }, base)
-  const { missing, lent } = missingOfParty(moves, others)
-  await bookMissing(context, { ...holding, since }, missing, base)
-  if (lent.size) await noteLent(context, holding, lent, base)
+  const { moves } = await readMoves(context, { ...holding, since }, base)
+  await bookMissing(context, { ...holding, since }, missingOfParty(moves), base)
 }
 
 /** Whose foreign money is followed: wallets, whoever owes or is owed, and what the company adds to its balance sheet. */
@@ -227,12 +189,11 @@ const earliestLines = ({ db }: Context, which?: SQL): Promise<MovedLine[]> =>
  * Where somebody has entries in other currencies than his own, and nobody knows a rate for that, his account is kept in the
  * company's until there is one.
  */
-const keepInBase = async (context: Context, { id, targetable_id }: AccountRow, base: string) => {
+const keepInBase = async (context: Context, id: number, base: string) => {
   await context.db.update(accounts).set({ currency: base }).where(eq(accounts.id, id))
   readAnew(context.db)
   for (const { currency_code: currency, date: since } of await earliestLines(context, eq(account_id, id)))
-    if (currency !== base)
-      await followParty(context, { ids: [id], currency, since, isOwn: false, hasOthers: Boolean(targetable_id) }, base)
+    if (currency !== base) await followParty(context, { ids: [id], currency, since, isOwn: false }, base)
 }
 
 type Moments = Map<string, Date>
@@ -240,16 +201,6 @@ const noteEarliest = (moments: Moments, key: string, date: Date) => {
   const known = moments.get(key)
   if (!known || date < known) moments.set(key, date)
 }
-
-const isParty = and(isNotNull(accounts.targetable_id), not(among(accounts.targetable_type, walletTypes)))
-
-/** In which foreign currencies customers and suppliers have money that names no document. What they owe beside it takes its part. */
-const foreignMoneyOf = ({ db }: Context, ids: number[], base: string) =>
-  db
-    .selectDistinct({ account_id, currency_code })
-    .from(journalLines)
-    .innerJoin(accounts, and(eq(accounts.id, account_id), among(accounts.id, ids), isParty))
-    .where(and(journalLines.on_account, ne(currency_code, base)))
 
 /** Each account, and all wallets of a currency, are gone through once, from the earliest of these lines on. */
 const followAll = async (context: Context, lines: MovedLine[]) => {
@@ -260,8 +211,6 @@ const followAll = async (context: Context, lines: MovedLine[]) => {
     noteEarliest(all, String(account_id), date)
     if (currency_code !== base) noteEarliest(foreign, `${account_id} ${currency_code}`, date)
   }
-  for (const { account_id, currency_code } of await foreignMoneyOf(context, [...all.keys()].map(Number), base))
-    noteEarliest(foreign, `${account_id} ${currency_code}`, all.get(String(account_id))!)
   const concerned = [...new Set([...foreign.keys()].map(key => parseInt(key)))]
   const rows = await db
     .select()
@@ -284,15 +233,11 @@ const followAll = async (context: Context, lines: MovedLine[]) => {
       if (isForeign) noteEarliest(wallets, currency, since)
     } else if (isForeign && (await countInAccount(context, { id, currency }, since, base)))
       await followParty(context, { ids: [id], currency, since, isOwn: true }, base)
-    else if (isForeign) await keepInBase(context, account, base)
+    else if (isForeign) await keepInBase(context, id, base)
     else
       for (const [key, since] of foreign)
         if (parseInt(key) === id)
-          await followParty(
-            context,
-            { ids: [id], currency: key.split(' ')[1], since, isOwn: false, hasOthers: Boolean(account.targetable_id) },
-            base,
-          )
+          await followParty(context, { ids: [id], currency: key.split(' ')[1], since, isOwn: false }, base)
   }
   for (const [currency, since] of wallets) await followWallets(context, currency, since, base)
 }

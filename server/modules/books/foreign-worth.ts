@@ -58,13 +58,9 @@ export const missingInWallets = (before: Map<number, Money>, moves: Move[]): Fou
   return missing
 }
 
-/**
- * What a journal moves on the account of somebody who owes or is owed money, how much of that names no document, and what it
- * moves there in the company's currency.
- */
+/** What a journal moves on the account of somebody who owes or is owed money, and how much of that names no document. */
 export interface PartyMove extends Move {
   free: Money
-  others: number
 }
 
 /** A debt and a credit settle each other, each at what it is worth on average. */
@@ -78,67 +74,17 @@ const offset = (debt: Money, credit: Money): [Money, Money] => {
 }
 
 /**
- * Money that names no document: what is `free` for debts in its own currency, and what is `lent` to debts in the company's. The
- * latter comes back as soon as these are paid otherwise.
- */
-const freeMoney = () => {
-  const pools = { free: nothing, lent: nothing }
-  /** Of the money of each journal, the part that is in each pool. */
-  const parts = new Map<number, Record<keyof typeof pools, number>>()
-  const shift = (from: keyof typeof pools, to: keyof typeof pools, part: number) => {
-    const { amount, worth } = pools[from]
-    const moved = { amount: Math.round(amount * part), worth: Math.round(worth * part) }
-    pools[from] = { amount: amount - moved.amount, worth: worth - moved.worth }
-    pools[to] = together(pools[to], moved)
-    for (const own of parts.values()) {
-      own[to] += own[from] * part
-      own[from] *= 1 - part
-    }
-  }
-  return {
-    pools,
-    parts,
-    /** Whoever gets his dollars back has lent none any more. */
-    recallFor({ amount }: Money) {
-      if (amount * pools.lent.amount < 0) shift('lent', 'free', 1)
-    },
-    add(journal: number, money: Money) {
-      pools.free = together(pools.free, { amount: money.amount, worth: worthBeside(pools.free, money) })
-      parts.set(journal, { free: 1, lent: 0 })
-    },
-    /** Settles documents, and returns what is left of them. */
-    settle(documents: Money) {
-      const { amount } = pools.free
-      const [left, free] = offset(documents, pools.free)
-      pools.free = free
-      if (amount) for (const own of parts.values()) own.free *= free.amount / amount
-      return left
-    },
-    /** Follows what is owed in the company's currency. */
-    lend(others: number) {
-      const open = others + pools.lent.worth
-      const { free, lent } = pools
-      if (open * free.worth < 0) shift('free', 'lent', Math.min(1, Math.abs(open / free.worth)))
-      else if (open * lent.worth > 0) shift('lent', 'free', Math.min(1, open / lent.worth))
-    },
-  }
-}
-
-/**
  * What is missing on the account of somebody who owes or is owed foreign money, from a moment on at which that was nothing.
- * Documents and their payments know together what they are worth. Money that names no document settles them on average,
- * whether it comes before or after them. Whoever owes nothing any more owes nothing in the company's currency either, and
- * nobody who owes dollars has a credit in pounds. `others` is what is owed in the company's currency before. Also returns which
- * part of each journal's money is lent to that in the end.
+ * Documents and their payments know together what they are worth. Money that names no document settles them on average.
+ * Whoever owes nothing any more owes nothing in the company's currency either, and nobody who owes dollars has a credit in
+ * pounds.
  */
-export const missingOfParty = (moves: PartyMove[], others = 0) => {
+export const missingOfParty = (moves: PartyMove[]): Found[] => {
   const missing: Found[] = []
-  const money = freeMoney()
-  let documents = nothing
-  const worth = () => documents.worth + money.pools.free.worth
+  let [documents, free] = [nothing, nothing]
   const settle = ({ journal, account_id }: Move, expected: number) => {
-    documents = money.settle(documents)
-    missing.push({ journal, account_id, worth: worth() - expected })
+    ;[documents, free] = offset(documents, free)
+    missing.push({ journal, account_id, worth: documents.worth + free.worth - expected })
   }
   for (let index = 0; index < moves.length;) {
     // The journals of one payment bear the same moment.
@@ -148,23 +94,18 @@ export const missingOfParty = (moves: PartyMove[], others = 0) => {
     const step = own
       .map(({ amount, worth, free }) => ({ amount: amount - free.amount, worth: worth - free.worth }))
       .reduce(together, nothing)
-    const expected = worth() + step.worth
+    const expected = documents.worth + free.worth + step.worth
     const next = together(documents, step)
     if (!next.amount) next.worth = 0
     else if (next.amount * next.worth <= 0) next.worth = documents.worth + worthBeside(documents, step)
     documents = next
-    const last = own.findLast(({ amount }) => amount) ?? own.at(-1)!
-    settle(last, expected)
+    settle(own.findLast(({ amount }) => amount) ?? own.at(-1)!, expected)
     for (const move of own) {
       if (!move.free.amount) continue
-      money.recallFor(move.free)
-      const expected = worth() + move.free.worth
-      money.add(move.journal, move.free)
+      const expected = documents.worth + free.worth + move.free.worth
+      free = together(free, { amount: move.free.amount, worth: worthBeside(free, move.free) })
       settle(move, expected)
     }
-    others += own.reduce((sum, move) => sum + move.others, 0)
-    money.lend(others)
-    settle(last, worth())
   }
-  return { missing, lent: new Map([...money.parts].map(([journal, { lent }]) => [journal, lent])) }
+  return missing
 }

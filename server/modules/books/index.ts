@@ -21,7 +21,7 @@ export {
   type AccountRow,
   type Reference,
 } from './accounts'
-export { heldInCurrency, movesIn, sideIn, sumsByAccount, totalsOf, type Totals } from './balances'
+export { movesIn, sideIn, sumsByAccount, totalsOf, type Totals } from './balances'
 export { standardAccounts } from './chart'
 export { keepsCurrency, ownRate, requiredRate } from './currency'
 export { areFollowed, bookExchangeDifferences } from './exchange'

@@ -53,19 +53,20 @@ export const onAccount = async (context: Context, received: Received): Promise<L
     )
     .orderBy(desc(journalLines.on_account))
     .limit(1)
-  const isOwedIn = async () => {
+  const isOwedIn = async (unit: string, sum: number) => {
     const balance = sql`coalesce(sum(${journalLines.debit} - ${journalLines.credit}), 0)`.mapWith(Number)
     const [owed] = await db
       .select({ balance })
       .from(journalLines)
       .innerJoin(journals, eq(journals.id, journalLines.journal_id))
-      .where(and(eq(journalLines.account_id, account.id), eq(currency_code, currency), sql`(${isItsOwn}) is not true`))
-    return (isPaidOut ? -owed.balance : owed.balance) >= amount
+      .where(and(eq(journalLines.account_id, account.id), eq(currency_code, unit), sql`(${isItsOwn}) is not true`))
+    return (isPaidOut ? -owed.balance : owed.balance) >= sum
   }
-  const own = account.currency ?? companys
-  const chosen =
-    (isAnew ? undefined : stored?.currency) ??
-    ([currency, companys].includes(own) || (await isOwedIn()) ? currency : own)
+  const own = account.currency ?? currency
+  // Whoever is kept in the company's currency and does not owe as much there has paid in advance for documents in the one paid.
+  const countsInOwn = async () =>
+    own !== currency && !(await isOwedIn(currency, amount)) && (own !== companys || (await isOwedIn(own, base)))
+  const chosen = (isAnew ? undefined : stored?.currency) ?? ((await countsInOwn()) ? own : currency)
   if (chosen === currency) return line
   if (chosen === companys) return credit(account.id, base, { base, currency: chosen, on_account: true })
   const stands = stored?.currency === chosen && stored.date.getTime() === date.getTime()

@@ -18,9 +18,7 @@ export default defineProof({
     select account_id, currency_code from journal_lines line join accounts on accounts.id = account_id
     where (targetable_id is not null or role = 'walkIn') and coalesce(currency, ${baseCode}) = ${baseCode}
       and currency_code <> ${baseCode}
-    group by 1, 2 having sum(debit - credit) = 0 and sum(currency_debit - currency_credit) <> 0
-      -- Dollars that have settled pounds are still there as dollars.
-      and not bool_or(on_account and account_amount <> 0)`),
+    group by 1, 2 having sum(debit - credit) = 0 and sum(currency_debit - currency_credit) <> 0`),
     'all that an account has counts in its currency': none(sql`
     select line.id from journal_lines line join accounts on accounts.id = account_id
     where currency not in (currency_code, ${baseCode}) and account_amount is null and debit + credit > 0`),

@@ -106,10 +106,7 @@ export const journalLines = table(
     /** In the company's currency. */
     currency_debit: money().notNull(),
     currency_credit: money().notNull(),
-    /**
-     * What it counts in the account's currency, with debit above zero, if the line has another one. On an account in the company's
-     * currency, that is what of `on_account` has settled debts in it.
-     */
+    /** What it counts in the account's currency, with debit above zero, if the line has another one. */
     account_amount: money(),
     /** Money that names no document. It relieves the account of what is owed there on average. */
     on_account: flag(),

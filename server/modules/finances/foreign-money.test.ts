@@ -130,16 +130,6 @@ test.each<[string, Fact[], base: number]>([
     5000,
   ],
   [
-    'for pounds, and later for dollars',
-    [
-      getsInvoice(30_000, 'EGP', january),
-      paysDollars(1000, january),
-      getsInvoice(1000, 'USD', march),
-      paysDollars(1000, april),
-    ],
-    0,
-  ],
-  [
     'in advance while pounds are due, which he pays later',
     [
       getsInvoice(30_000, 'EGP', january),

@@ -1,5 +1,4 @@
 import { sql, type SQL } from 'drizzle-orm'
-import { heldInCurrency } from '../books'
 import { accounts, journalLines, journals } from '../books/tables'
 
 interface ForeignDebts {
@@ -26,10 +25,11 @@ interface ForeignDebts {
  */
 export const worthsLeft = ({ side, type, base, open, lines }: ForeignDebts) => {
   const { account_id, account_amount, currency_code, journal_id } = journalLines
-  const { amount, worth } = heldInCurrency(sql`${base}`)
   const own = sql`nullif(${accounts.currency}, ${base})`
   const grown = side === 'debit' ? sql`1` : sql`-1`
+  const amount = sql`(${journalLines.debit} - ${journalLines.credit})`
   const counted = sql`(case when ${own} <> ${currency_code} then ${account_amount} else ${amount} end)`
+  const worth = sql`(${journalLines.currency_debit} - ${journalLines.currency_credit})`
   const shareInOwn = sql`(
     select sum(abs(${account_amount})) / sum(${journalLines.debit} + ${journalLines.credit})
     from ${journals} join ${journalLines} on ${journal_id} = ${journals.id}
