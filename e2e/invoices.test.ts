@@ -92,7 +92,7 @@ test('an order in three installments is invoiced and delivered, paid in part and
   await publish()
 
   await load(page, '/invoices/sales')
-  await page.getByRole('row', { name: /Sphinx Press.*2,052 EGP 957.6 EGP Published Partly Paid/ }).waitFor()
+  await page.getByRole('row', { name: /Sphinx Press.*2,052 EGP 957.6 EGP Published.*Partly Paid/ }).waitFor()
   const { data: invoice } = await ask(`${path}/${id}`)
   expect(invoice.scheduled_payments.map(({ status }: any) => status)).toEqual(['completed', 'pending', 'pending'])
   const [paid] = invoice.scheduled_payments
