@@ -18,19 +18,15 @@ test.each([
   expect([DATA_DIR, address].filter(existsSync)).toEqual([])
 })
 
-// Each command reads the whole server first, which takes long on a busy machine.
-test(
-  'a company that is added where no data are tells that it makes a database, and a slip makes none',
-  { timeout: 180_000 },
-  () => {
-    const DATA_DIR = join(temporaryFolder(), 'data')
-    const add = (...options: string[]) =>
-      spawnSync('node_modules/.bin/tsx', ['scripts/add-company.ts', 'acme', 'dina@acme.example', ...options], {
-        env: { ...process.env, DATABASE_URL: '', DATA_DIR },
-        encoding: 'utf8',
-      })
-    expect(add('--apps', 'crn').stderr).toMatch(/no app "crn".* wsm \(Warehouses\)/)
-    expect(existsSync(DATA_DIR)).toBe(false)
-    expect(add().stdout).toContain(`Making the database in ${join(DATA_DIR, 'database')}`)
-  },
-)
+test('a company that is added where no data are tells that it makes a database, and a slip makes none', () => {
+  const DATA_DIR = join(temporaryFolder(), 'data')
+  const add = (...options: string[]) =>
+    spawnSync('node_modules/.bin/tsx', ['scripts/add-company.ts', 'acme', 'dina@acme.example', ...options], {
+      env: { ...process.env, DATABASE_URL: '', DATA_DIR },
+      encoding: 'utf8',
+    })
+  expect(add('--apps', 'crn').stderr).toMatch(/no app "crn".* wsm \(Warehouses\)/)
+  expect(existsSync(DATA_DIR)).toBe(false)
+  expect(add().stdout).toContain(`Making the database in ${join(DATA_DIR, 'database')}`)
+  // Each command reads the whole server first, which takes long on a busy machine.
+}, 180_000)
