@@ -4,8 +4,9 @@ import { useDialogsStore } from '@/core/stores/dialogs'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import GfPaymentForm from './components/GfPaymentForm.vue'
+import WalletFields from './components/WalletFields.vue'
 import { useGfStore } from './store'
-import { walletChoice, walletIds } from './wallet'
+import { walletChoice, walletIds, type WalletChoice } from './wallet'
 
 const at = 'modules/general-finances'
 
@@ -15,6 +16,17 @@ test('only the wallet of the chosen kind is sent', () => {
     { bank_account_id: 2 },
     { treasury_id: 1 },
   ])
+})
+
+test('a transfer takes the only bank account, and cash that was first meant as one lies in a cash box', async () => {
+  fakeServer({ 'GET modules/common/resources/bank-accounts': { data: [{ id: 4, name: 'Nile Bank' }] } })
+  const [method, choice] = [shallowRef('cash'), shallowRef(walletChoice())]
+  const changed = { 'onUpdate:modelValue': (given: WalletChoice) => (choice.value = given) }
+  mount({ render: () => h(WalletFields, { method: method.value, modelValue: choice.value, ...changed }) })
+  method.value = 'money_transfer'
+  await vi.waitFor(() => expect(walletIds(choice.value)).toEqual({ bank_account_id: 4 }))
+  method.value = 'cash'
+  await vi.waitFor(() => expect(walletIds(choice.value)).toEqual({ treasury_id: undefined }))
 })
 
 test('a canceled revenue stays in its list, and a declined question sends nothing', async () => {

@@ -61,6 +61,7 @@ export const isCollectedOnOrder = ({ sales_order_id }: { sales_order_id?: number
  * installments.
  */
 export const takesPayment = (values: InvoiceValues, stored?: Invoice) =>
+  values.type === 'invoices' &&
   (stored?.is_draft ?? true) &&
   !isCollectedOnOrder(values) &&
   (values.payment_type !== 'installment' || Boolean(values.paid_amount))

@@ -93,12 +93,13 @@ test('a copy is worth as much as its quotation, in the same currency, whoever is
   expect(invoiceTotals(values.items, values).amounts.total).toBe(930)
 })
 
-test('a return gives shipping back with the last goods only', async () => {
+test('a return gives shipping back with the last goods only, and asks for no bank account of its sale', async () => {
   const line = { id: 3, item_id: 1, name: 'Lamp', quantity: 6, currency_price: 100 }
   const worths = { subtotal: 600, discount: 0, total_discount_amount: 0, taxes: 0, extra_tax_amount: 0, total_cost: 0 }
   const amounts = { ...worths, shipping_cost: 90, total: 690 }
   const left = { returns: 0, lines: [{ ...line, paid: 100 }], amounts, worths: amounts }
-  const sale = { id: 9, type: 'invoices', currency: 'EGP', currency_shipping_cost: 90, items: [line], files: [], left }
+  const terms = { currency: 'EGP', currency_shipping_cost: 90, payment_method: 'money_transfer' }
+  const sale = { id: 9, type: 'invoices', ...terms, items: [line], files: [], left }
   fakeServer({ 'GET modules/invoices/invoices/9': { data: sale } })
   let editor!: InvoiceEditor
   mount({ setup: () => ((editor = useInvoiceEditor(() => Promise.reject(new Error()))), () => h('div')) })
@@ -110,6 +111,7 @@ test('a return gives shipping back with the last goods only', async () => {
     return values.currency_shipping_cost
   }
   expect([values.currency_shipping_cost, await proposed(1), await proposed(6)]).toEqual([90, 0, 90])
+  expect(editor.form.validation.bank_account.$invalid).toBe(false)
 })
 
 test('a credit note proposes which goods come back, until somebody says so', async () => {
