@@ -381,8 +381,15 @@ test('the invoice for the parts of a repair takes none of them out of the stock 
     const moved = { warehouse_id: warehouse.id, validate_wsm_stock: true }
     return owner.post(invoices, { invoiceable_id: lotus.id, is_draft: false, ...moved, items, ...more })
   }
-  // Who says nothing is asked. Others are sold as ever.
+  // Who says nothing is asked, unless he bills an order. Others are sold as ever.
   expect((await write({})).body.errors).toHaveProperty('repair_ids')
+  const ordered = {
+    customer_id: lotus.id,
+    payment_type: 'cash',
+    items: [{ name: 'Toner', quantity: 1, currency_price: 9 }],
+  }
+  const order = await made(owner.post('modules/common/resources/sales-orders', ordered))
+  await made(write({ sales_order_id: order.id, validate_wsm_stock: false }, 1))
   await made(write({ repair_ids: [] }, 1))
   expect(await inventory()).toBe(16)
 

@@ -79,7 +79,7 @@ const origin: Step = async (context, invoice, before, lines) => {
     await namedIn('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
   const complete = targetable_id ? origins.get(targetable_type ?? '') : undefined
   const own = await complete?.(context, invoice, moved ? undefined : before, lines)
-  const repair_ids = own ? [] : await checkRepairs(context, invoice, before, lines)
+  const repair_ids = own ? [] : await checkRepairs(context, { ...invoice, sales_order_id }, before, lines)
   return { sales_order_id, service_order_id: null, repair_ids, ...own }
 }
 

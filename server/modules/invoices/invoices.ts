@@ -22,11 +22,11 @@ import { byCustomerPhone, soughtDigits } from '../customers'
 import { customers } from '../customers/tables'
 import { attachFiles } from '../files/record'
 import { settingValue } from '../settings/values'
-import { moveWhatIsOpen } from '../stock'
+import { movedFor, moveWhatIsOpen } from '../stock'
 import { mustWorkIn } from '../warehouses'
 import { invoicesOfTeam, openInvoices } from './access'
 import { checkInvoice, completeInvoice } from './check'
-import { isPublished, leftToReturn } from './documents'
+import { findInvoice, isPublished, leftToReturn, movedBy } from './documents'
 import { followInvoice } from './follow'
 import { invoiceLines, invoiceReference } from './lines'
 import { invoiceRecord } from './record'
@@ -224,6 +224,9 @@ const saved = async (context: Context, text: 'created' | 'updated', invoice: Sav
       item && !item.is_service && !is_price_only && processed_quantity < quantity,
   )
   if (!note || !isOpen) return answer
+  // Goods that have never left do not come back.
+  const sale = note === 'refund_note' && (await findInvoice(context, invoice.reference_id))
+  if (sale && !(await movedFor(context, movedBy(sale))).size) return answer
   const hint = note === 'delivery_note' ? texts.leave_by_note : texts.back_by_note
   return { ...answer, message: `${answer.message}. ${say(context.locale, hint)}.` }
 }

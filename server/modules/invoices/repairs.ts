@@ -36,14 +36,17 @@ export const recentRepairs = async (context: Context, customer_id: number, invoi
 export const repairsOf = ({ repair_ids }: InvoiceRow) =>
   repair_ids.map(id => ({ type: modelClass.afsServiceRequest, id }))
 
-/** Checks which repairs a sale bills. Who publishes one with the same parts and says nothing about them is asked. */
+/**
+ * Checks which repairs a sale bills. Who publishes one with the same parts and says nothing about them is asked, unless it
+ * bills an order.
+ */
 export const checkRepairs = async (
   context: Context,
   invoice: InvoiceRow,
   before: InvoiceRow | undefined,
   lines: InvoiceLine[],
 ) => {
-  const { id, customer_id, client_type, target_type } = invoice
+  const { id, customer_id, client_type, target_type, sales_order_id } = invoice
   if (!customer_id || client_type === 'anonymous' || target_type === 'maintenance') return []
   const repair_ids = asIds(invoice.repair_ids)
   const kept = before?.customer_id === customer_id ? before.repair_ids : []
@@ -53,7 +56,7 @@ export const checkRepairs = async (
       throw invalid({ repair_ids: 'missing_record' })
   }
   const isPublishing = !invoice.is_draft && (!before || before.is_draft)
-  if (!isPublishing || context.body.repair_ids !== undefined) return repair_ids
+  if (!isPublishing || sales_order_id || context.body.repair_ids !== undefined) return repair_ids
   for (const repair of await recentRepairs(context, customer_id, id)) {
     const line = lines.find(({ item_id }) => repair.goods.some(good => good.item_id === item_id))
     if (line && !repair_ids.includes(repair.id))

@@ -187,9 +187,11 @@ test('the customer returns what he has, whatever came back before the invoice, a
 })
 
 test('the form of a delivery gets what the customer still misses', async () => {
-  const { owner, chair, sell, made, note, chairs, read, here } = await shop()
+  const { owner, chair, sell, write, made, note, chairs, read, here } = await shop()
   const sale = await sell({ items: [chairs(6), chairs(4, 90)] })
-  await sell({ type: 'bounce_invoice', reference_id: sale.id, items: [chairs(3)] })
+  const toldOfReturn = async (quantity: number) =>
+    (await write({ type: 'bounce_invoice', reference_id: sale.id, items: [chairs(quantity)] })).body.message
+  expect(await toldOfReturn(3)).not.toContain('come back')
   const ofSale = { reference_type: modelClass.invoice, reference_id: sale.id }
   const address = `modules/wsm/open-goods?${new URLSearchParams({ ...ofSale, reference_id: String(sale.id) })}`
   const open = async () => (await owner.get(address)).body.data
@@ -199,6 +201,7 @@ test('the form of a delivery gets what the customer still misses', async () => {
   await made(note('refund_note', 1, { related_id: delivery.id }))
   expect(await open()).toEqual([{ item_id: chair.id, quantity: 1 }])
   expect((await read(sale.id)).items).toMatchObject([{ processed_quantity: 6 }, { processed_quantity: 0 }])
+  expect(await toldOfReturn(1)).toContain('come back')
   const reader = await here.member({ apps: ['wsm'] })
   expect((await reader.get(address)).status).toBe(403)
 })

@@ -102,14 +102,20 @@ test('an item on two rows, some of it free, is received and billed row by row', 
   expect((await trialBalance(here)).inventory).toBe(1000)
   expect([await bill(second), await bill(first)]).toEqual([700, 300])
 
-  // One row was not in the box after all: the other one stays worth what it was.
+  // One row was not in the box, then it was found, and lost again: each stays worth what it was.
   const other = await send(orders, document([line(10, 10), line(10, 30)]))
   const both = linesToReceive<any>(other, 'EGP')
   const ofOther = { reference_type: other.model_name, reference_id: other.id }
   const items = both.map(({ item, ...own }) => ({ ...own, id: item.id, custom_cost: null }))
   const note = await send(notes, { type: 'receiving_note', warehouse_id: warehouse.id, ...ofOther, items })
-  expect((await owner.put(`${notes}/${note.id}`, { items: [items[1]] })).status).toBe(200)
-  expect((await trialBalance(here)).inventory).toBe(1300)
+  for (const [rows, worth] of [
+    [[items[1]], 1300],
+    [items, 1400],
+    [[items[1]], 1300],
+  ]) {
+    expect((await owner.put(`${notes}/${note.id}`, { items: rows })).status).toBe(200)
+    expect((await trialBalance(here)).inventory).toBe(worth)
+  }
   expect((await owner.put(`${notes}/${note.id}/items/${items[1].id}/qty`, { qty: 4 })).status).toBe(200)
   expect((await trialBalance(here)).inventory).toBe(1120)
   await expectSoundBooks(here)

@@ -220,11 +220,12 @@ const completeLines = async (
   return given.map(line => {
     const { item_id } = line
     const item = catalogue.get(item_id)!
-    // If an item appears twice, each line takes its values from the stored line for the same line of the document, or else
-    // from the next one with that item.
-    const ofItem = stored.filter(other => other.item_id === item_id)
-    const named = line.source_line_id ? ofItem.filter(other => other.source_line_id === line.source_line_id) : []
-    const same = named.length ? named : ofItem
+    // If an item appears twice, each line takes its values from the stored line for the same line of the document. Without
+    // such a line it takes them from the next one with that item.
+    const { source_line_id: named } = line
+    const same = stored.filter(
+      other => other.item_id === item_id && (!named || !other.source_line_id || other.source_line_id === named),
+    )
     const turn = seen.get(same[0]) ?? 0
     seen.set(same[0], turn + 1)
     const before = same.at(turn) ?? same.at(-1)
