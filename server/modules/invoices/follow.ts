@@ -92,8 +92,8 @@ const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: 
   if (!isNew) await followDate(context, document, paidAt(before), paidAt(invoice))
   if (invoice.payment_type === 'cash') {
     if (!changed) return
-    const agreed = before ?? (invoice.sales_order_id ? await findOrder(context, invoice.sales_order_id) : undefined)
-    if (agreed?.payment_type === 'installment') await checkUnplanned(context, document)
+    const order = isNew && invoice.sales_order_id ? await findOrder(context, invoice.sales_order_id) : undefined
+    if ([before, order].some(agreed => agreed?.payment_type === 'installment')) await checkUnplanned(context, document)
     // Whoever chooses cash on a later day has received it now.
     const isLater = !isNew && !(await enteredToday(context))(before)
     await collectInCash(context, document, isLater ? { ...payment, completed_at: now(context) } : payment)

@@ -6,6 +6,7 @@ import type { Context } from '../../core/context'
 import { noonOf, now } from '../../core/dates'
 import { invalid, notFound, Refusal, unlessRefused } from '../../core/refusal'
 import { findAccount, holdBooks, unpostJournal, type Reference, type WalletIds } from '../books'
+import { treasuries } from '../books/tables'
 import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
 import { dueAfter, loadPayable, moreThanDue, namesPayable, paidOutAs, payableOf, type Payable } from './payables'
@@ -25,7 +26,7 @@ import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { changeInstallment, checkForgiven } from './taken'
 import { texts } from './texts'
-import { chooseWallet, noWallet, walletIds } from './wallet'
+import { chooseWallet, noWallet } from './wallet'
 
 type Written = 'id' | 'status' | 'pay_at' | 'completed_at' | 'confirmed_at' | 'amount' | 'discount' | 'method' | 'notes'
 type Links = 'revenue_id' | 'cash_receipt_id' | 'completable_type' | 'completable_id'
@@ -321,12 +322,13 @@ export const checkUnplanned = async (context: Context, document: Reference) => {
 const formerWallet = async ({ db }: Context, document: Reference, currency: string) => {
   const taken = [eq(revenues.currency, currency), eq(revenues.method, 'cash'), isNotNull(revenues.canceled_at)]
   const [last] = await db
-    .select()
+    .select({ treasury_id: revenues.treasury_id, bank_account_id: revenues.bank_account_id })
     .from(revenues)
+    .innerJoin(treasuries, and(eq(treasuries.id, revenues.treasury_id), treasuries.active))
     .where(and(namesPayable(revenues, document), ...taken))
     .orderBy(desc(revenues.id))
     .limit(1)
-  return last && walletIds(last)
+  return last as WalletIds | undefined
 }
 
 /**

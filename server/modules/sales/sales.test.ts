@@ -108,6 +108,8 @@ test('a plan stays when somebody chooses cash by mistake', async () => {
   const invoice = { sales_order_id: order.id, invoiceable_id: order.customer_id, is_draft: false, items: order.items }
   const path = 'modules/invoices/invoices'
   expect((await owner.post(path, { ...invoice, payment_type: 'cash' })).body.errors).toHaveProperty('payment_type')
+  const draft = await owner.create(path, { ...invoice, payment_type: 'cash', is_draft: true })
+  expect((await owner.post(`${path}/${draft.id}`, { is_draft: false })).body.errors).toHaveProperty('payment_type')
   const { id } = await owner.create(path, invoice)
   expect((await owner.post(`${path}/${id}`, { payment_type: 'cash' })).body.errors).toHaveProperty('payment_type')
   for (const part of plan) await owner.put(`${installments}/${part.id}`, { status: 'completed' })

@@ -124,10 +124,18 @@ test('the cash of a counter lies in its branch, and a sale that is taken up agai
 
   const revenues = 'modules/general-finances/revenues'
   const [{ id }] = (await owner.get(revenues)).body.data
-  await owner.put(`${revenues}/${id}`, { treasury_id: (await treasury('Safe')).id })
-  for (const status of ['canceled', 'pending']) await owner.put(`${orders}/${order.id}`, { status }, there)
+  const safe = await treasury('Safe')
+  await owner.put(`${revenues}/${id}`, { treasury_id: safe.id })
+  const turn = (status: string) => owner.put(`${orders}/${order.id}`, { status }, there)
+  for (const status of ['canceled', 'pending']) await turn(status)
   expect(await balances()).toMatchObject({ Safe: order.total })
   expect(await balances()).not.toHaveProperty('Drawer')
+
+  // Nobody puts money into a box that is closed by now.
+  await turn('canceled')
+  await owner.put(`modules/common/resources/treasuries/${safe.id}`, { active: false })
+  await turn('pending')
+  expect(await balances()).toMatchObject({ Drawer: order.total })
 })
 
 test('an order whose goods the storekeeper has taken back already can be called off, and they are back once', async () => {
