@@ -391,9 +391,31 @@ test('a slip that is corrected before it has counted on any day never counts', a
   const lab = await made('departments', { name: 'Lab', weekend_days: ['1'] })
   await owner.put(`${at}/employees/${karim}`, { department_id: lab })
   await clerk.put(`${at}/departments/${lab}`, { weekend_days: ['2'] })
-  const away = { employee_id: karim, type: 'unpermissioned_absence' }
-  const absence = await made('absences', { ...away, absent_starts_at: '2026-03-02', absent_ends_at: '2026-03-04' })
-  expect((await owner.get(`${at}/absences/${absence}`)).body.data.total_days).toBe(2)
+  // Huda chooses her own, which changes none of her past days.
+  const huda = await hire({ member_id: clerk.id })
+  expect((await clerk.put(`${at}/employees/${huda}`, { department_id: lab })).status).toBe(200)
+  const daysAway = async (employee_id: number) => {
+    const away = { employee_id, absent_starts_at: '2026-03-02', absent_ends_at: '2026-03-04' }
+    const absence = await made('absences', { ...away, type: 'unpermissioned_absence' })
+    return (await owner.get(`${at}/absences/${absence}`)).body.data.total_days
+  }
+  expect([await daysAway(karim), await daysAway(huda)]).toEqual([2, 3])
+})
+
+test('hours that are corrected on the day they were made hold for earlier days too, later ones do not', async () => {
+  const { owner, hire, ...here } = await office()
+  const on = (time: string) => actor(here, async () => owner.user_id, { on: moment(time) })
+  const hours = (start: string) => ({ start: moment(`Mon ${start}`), end: moment('Mon 17:00') })
+  const { id: shift_id } = await on('Tue 08:00').post(`${at}/attendance-shifts`, { name: 'A', ...hours('05:00') })
+  const employee_id = await hire({}, [shift_id])
+  const entered = { employee_id, shift_id, attendance_at: moment('Mon 09:20') }
+  const { id } = await on('Tue 09:00').post(`${at}/attendances/check-in`, entered)
+  const lateAfter = async (time: string, start: string) => {
+    await on(time).put(`${at}/attendance-shifts/${shift_id}`, hours(start))
+    const { attendances } = (await owner.get(`${at}/reports/employee-attendances?month[month]=2&month[year]=2026`)).body
+    return attendances.find((row: any) => row.id === id).checkin_delay_minutes
+  }
+  expect([await lateAfter('Tue 10:00', '09:00'), await lateAfter('Wed 10:00', '08:00')]).toEqual([20, 20])
 })
 
 test('whoever forgot to check out is paid no overtime, though his shift ended only an hour ago', async () => {

@@ -2,7 +2,7 @@ import { occurrenceOn } from '@contract/attendance'
 import { and, eq, gte, lt, notInArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onEventOf } from '../../core/events'
-import { ownEmployees } from '../people'
+import { isHimself, ownEmployees } from '../people'
 import { attendanceShifts, departments, employees } from '../people/tables'
 import { settings } from '../settings/tables'
 import { clockOf } from './calendar'
@@ -44,9 +44,10 @@ const followHours = async (context: Context, shift_id: number, from: string) => 
 onEventOf(attendanceShifts, async (context, { name, record: { id, created_at }, changes }) => {
   const ends = (['starts', 'ends'] as const).filter(end => changes[end])
   if (name !== 'updated' || !ends.length) return
-  const [madeOn, today] = [await companyDay(context, created_at), await companyDay(context)]
-  const worked = and(eq(attendances.shift_id, id), gte(attendances.day, madeOn), lt(attendances.day, today))
-  const hasCounted = (await context.db.$count(attendances, worked)) > 0
+  const today = await companyDay(context)
+  const worked = and(eq(attendances.shift_id, id), lt(attendances.day, today))
+  const hasCounted =
+    (await companyDay(context, created_at)) < today && (await context.db.$count(attendances, worked)) > 0
   for (const end of ends) await keepRule(context, ruleNames.hoursOf(id, end), changes[end]![0], hasCounted)
   await followHours(context, id, hasCounted ? today : '0001-01-01')
 })
@@ -60,8 +61,9 @@ onEventOf(departments, async (context, { name, record: { id, created_at }, chang
 
 onEventOf(employees, async (context, { name, record: { id, created_at }, changes: { department_id } }) => {
   if (name !== 'updated' || !department_id) return
-  // Whoever had no department yet has always worked in his first one.
-  const hasCounted = Boolean(department_id[0]) && (await companyDay(context, created_at)) < (await companyDay(context))
+  // Whoever is new, or had no department yet, has always worked in this one. But nobody decides that about himself.
+  const isNew = !department_id[0] || (await companyDay(context, created_at)) === (await companyDay(context))
+  const hasCounted = !isNew || (await isHimself(context, id))
   await keepRule(context, ruleNames.departmentOf(id), department_id[0], hasCounted)
   await renewToday(context, [id])
 })

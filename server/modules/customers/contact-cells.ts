@@ -34,11 +34,15 @@ export const contactCells = {
 const signs = /[,،;؛|]|\r?\n|\s\/\s|[/–-](?=\s*[+(]?(?:\d\s?){7})(?<=(?:\d\s?){7}[/–-])/
 /** Between numbers that have dashes themselves: "0100-123-4567 - 0111-123-4567". */
 const betweenDashed = /(?:\/|\s[–-]\s)(?=[\s+(]*(?:\d[\s().-]*){8})(?<=(?:\d[\s().-]*){8}[/–-]\s?)/
+const separators = new RegExp([signs, betweenDashed].map(({ source }) => source).join('|'))
 /** A number has at most fifteen digits, so a space with eight on both sides stands between two of them. */
-const betweenSpaced = /\s+(?=\+|0[1-9]|\d{8})(?=\+?(?:\d[\s().-]*){8})(?<=(?:\d[\s().-]*){8})/
-const separators = new RegExp([signs, betweenDashed, betweenSpaced].map(({ source }) => source).join('|'))
+const numberBeforeSpace = /(\d(?:[\s().-]*\d){7,14}?)\s+(?=\+|\(?0[1-9]|\d{8})(?=[+(]*(?:\d[\s().-]*){8})/g
 
-const entriesIn = (cell: string) => cell.split(separators).map(entry => entry.trim())
+const entriesIn = (cell: string) =>
+  cell
+    .split(separators)
+    .flatMap(entry => entry.replace(numberBeforeSpace, '$1\n').split('\n'))
+    .map(entry => entry.trim())
 
 /**
  * Makes one contact for each number. A contact without a name gets the name of the first one, or else the given one.
