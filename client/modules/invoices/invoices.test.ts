@@ -10,6 +10,7 @@ import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import InvoicePaymentForm from './components/InvoicePaymentForm.vue'
 import { monthsOf } from './documents'
+import InvoicePayment from './editor/InvoicePayment.vue'
 import { useInvoiceEditor, type InvoiceEditor } from './editor/use-invoice-editor'
 import { prefillFromInvoice } from './prefill'
 import { buildInvoiceQrCode } from './print/qr-code'
@@ -91,6 +92,18 @@ test('a copy is worth as much as its quotation, in the same currency, whoever is
   const { values } = editor.form
   expect(values).toMatchObject({ currency: 'USD', currency_rate: 50, to_name: 'Lotus', items: [{ currency_cost: 60 }] })
   expect(invoiceTotals(values.items, values).amounts.total).toBe(930)
+})
+
+test('a sale by transfer says that it needs a bank account', async () => {
+  fakeServer({ 'GET modules/invoices/form-data': { data: { default_settings: [] } } })
+  let editor!: InvoiceEditor
+  const start = () => (editor = useInvoiceEditor(() => Promise.reject(new Error())))
+  const setup = () => (start(), () => h(InvoicePayment, { editor }))
+  const { root } = mount({ setup }, {}, {}, { install: installMixin })
+  await editor.open({ type: 'invoices' })
+  Object.assign(editor.form.values, { payment_type: 'cash', payment_method: 'money_transfer' })
+  await nextTick()
+  expect(root.textContent).toContain('shared.bank_account *')
 })
 
 test('a return gives shipping back with the last goods only, and asks for no bank account of its sale', async () => {

@@ -210,10 +210,6 @@ export const takeItem = (line: InvoiceLine, item: AnyRecord | null, document: In
   return Object.assign(line, { item_id, name, description, currency_cost, is_excess: false })
 }
 
-/** Whether the form asks for a bank account. */
-export const namesBank = ({ payment_method }: Pick<InvoiceValues, 'payment_method'>) =>
-  payment_method === 'check' || payment_method === 'money_transfer'
-
 export const sentInvoice = (values: InvoiceValues) => {
   const { member, invoiceable, customer_branch, bank_account, logo_files, signature_files, left: _, ...rest } = values
   const items = filledLines(values.items)
@@ -232,7 +228,7 @@ export const sentInvoice = (values: InvoiceValues) => {
     invoiceable_id: invoiceable?.id ?? null,
     customer_branch_id: customer_branch?.id ?? null,
     member_id: member?.id ?? null,
-    bank_account_id: (namesBank(values) && bank_account?.id) || null,
+    bank_account_id: bank_account?.id ?? null,
     to_phone: phone ? { ...values.to_phone, value: phone } : null,
     logo_file_ids: logo_files.map(({ id }) => id),
     signature_file_ids: signature_files.map(({ id }) => id),
