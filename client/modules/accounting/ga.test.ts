@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
+import { h, nextTick, shallowRef } from 'vue'
+import { fakeServer } from '@/core/testing/fake-server'
+import { mount } from '@/core/testing/mount'
 import { runningBalanceAt } from './balance'
+import GaAccountForm from './components/GaAccountForm.vue'
 import { amountOf, percentageOf } from './cost-split'
 
 test.each([
@@ -21,4 +25,13 @@ test.each([
 test('a share is rounded to its currency, and no share of nothing is 0%', () => {
   expect(['EGP', 'OMR'].map(currency => amountOf(15, 12.34, currency))).toEqual([1.85, 1.851])
   expect([percentageOf(150, 200), percentageOf(300, 200), percentageOf(5, 0)]).toEqual([75, 100, 0])
+})
+
+test.each([true, false])('a new account is a debtor like its main account: %s', async is_debtor => {
+  fakeServer()
+  const form = shallowRef<InstanceType<typeof GaAccountForm>>()
+  const { root } = mount({ render: () => h(GaAccountForm, { ref: form }) })
+  form.value!.open(undefined, { id: 5, name: 'Expenses', is_debtor } as any)
+  await nextTick()
+  expect(root.textContent!.includes('ga.debtor')).toBe(is_debtor)
 })
