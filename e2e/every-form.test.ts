@@ -16,8 +16,8 @@ const formOf = async (page: Page) => {
 }
 
 /**
- * Enters the form and watches the focus from then on. Each picker at which it arrives after `opensPickers` is opened.
- * Returns at how many places the Tab key stops.
+ * Enters the form and watches the focus from then on. Each picker at which it arrives after `opensPickers` is opened
+ * once: a calendar that closes gives the focus back to its field. Returns at how many places the Tab key stops.
  */
 const enter = async (page: Page) =>
   (await formOf(page)).evaluate(form => {
@@ -28,11 +28,14 @@ const enter = async (page: Page) =>
     }
     const looks = { opensPickers: false, changedBy: isChanged() ? 'opening the form' : undefined }
     let last = ''
+    const seen = new Set<EventTarget>()
     const look = ({ target }: Event) => {
       if (isChanged()) looks.changedBy ??= last
       last = nameOf(target as HTMLInputElement)
       const down = new KeyboardEvent('keydown', { key: 'ArrowDown', code: 'ArrowDown', bubbles: true })
-      if (looks.opensPickers && (target as Element).matches('[role=combobox]')) target!.dispatchEvent(down)
+      if (!looks.opensPickers || !(target as Element).matches('[role=combobox]') || seen.has(target!)) return
+      seen.add(target!)
+      target!.dispatchEvent(down)
     }
     document.removeEventListener('focusin', (window as any).look)
     document.addEventListener('focusin', look)
@@ -90,7 +93,8 @@ let opened = 0
 
 test.concurrent.for([1, 2, 3])(
   'who only looks at a record changes nothing (%i)',
-  { timeout: 400_000 },
+  // A second try would find no pages left, and pass.
+  { timeout: 400_000, retry: 0 },
   async (_, { expect }) => {
     const complaints: string[] = []
     // Another page may have saved the same record a moment earlier.

@@ -34,6 +34,9 @@ test('a member makes booking links; of two visitors who want one time, the secon
 
     await page.getByRole('heading', { name: /I am Omar/ }).waitFor()
     await pickDay(page)
+    // Whoever goes back may choose the same day again.
+    await page.getByTitle('Back').click()
+    await dayCell(page).click()
     await page.locator('.slots button:enabled').first().click()
     await page.getByLabel('Name').fill(name)
     await page.getByLabel('Phone Number').fill('+20 100 555 0100')

@@ -31,7 +31,7 @@ export const newLine = () => ({
 export type FormLine = ReturnType<typeof newLine>
 
 /** Nobody has typed in it yet. */
-export const isUntouched = ({ item, name }: FormLine) => !item && !name
+export const isUntouched = ({ item, name, price }: FormLine) => !item && !name && !price
 
 const taken = <Blank extends AnyRecord>(blank: Blank, given: AnyRecord) =>
   Object.fromEntries(Object.entries(blank).map(([name, usual]) => [name, copyOf(given[name] ?? usual)])) as Blank

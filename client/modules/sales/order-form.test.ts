@@ -20,6 +20,7 @@ test('another kind of discount begins at nothing, also in lines with one of thei
   const blank = { id: 'c', itemizable_type: modelClass.item }
   form.value!.setupOrder({ discount_type: 'flat_rate', discount_value: 50, items: [...items, blank] }, { id: 7 })
   await nextTick()
+  expect(root.querySelector('.rows-editor')!.textContent).toContain('145 EGP')
 
   const picker = [...root.querySelectorAll<HTMLElement>('.n-base-selection')].find(
     one => one.textContent === 'shared.flat',

@@ -17,6 +17,7 @@ import { now } from '../../core/dates'
 import { get, post, put, type Endpoint } from '../../core/endpoint'
 import { takingLines } from '../../core/lines'
 import { onceByKey } from '../../core/once'
+import { asNumber } from '../../core/query'
 import { invalid, Refusal } from '../../core/refusal'
 import { updateAll } from '../../core/rows'
 import { byTextOf, during, refuseChanged, resource } from '../../core/resource'
@@ -183,7 +184,7 @@ const sell = async (context: Context) => {
     }),
   })
   // The change that the cashier gives back comes from the total on his screen.
-  if (body.total !== undefined && body.total !== order.total)
+  if ((asNumber(body.total) ?? order.total) !== order.total)
     throw new Refusal(409, filled(texts.total_changed, { total: `${order.total} ${order.currency}` }))
   return done(context, 'created', order)
 }

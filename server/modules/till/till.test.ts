@@ -62,7 +62,7 @@ test('a sale is booked, paid and taken out of stock to the cent; declined it lea
   // The cashier's screen still shows the total at a former rate.
   expect((await sell({ total: 335 })).body.message).toContain('339.35')
 
-  const { data: order } = (await sell({ total: 339.35, status: 'delivered', delivery_cost: 9 })).body
+  const { data: order } = (await sell({ total: '339.35', status: 'delivered', delivery_cost: 9 })).body
   expect(order).toMatchObject({
     status: 'pending',
     subtotal: 299.25,

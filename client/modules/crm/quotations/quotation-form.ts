@@ -136,7 +136,7 @@ export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationL
 })
 
 /** Nobody has typed in it yet. */
-export const isUntouched = ({ item, name }: QuotationLine) => !item && !name
+export const isUntouched = ({ item, name, price }: QuotationLine) => !item && !name && !price
 
 /** The catalog has amounts in the company's currency. */
 export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, category_id?: number | null) => {
@@ -159,7 +159,7 @@ export const followRate = (values: QuotationValues, former: number) => {
 }
 
 export const priceOf = (values: QuotationValues) =>
-  values.type === 'items' ? quotationTotals(values.items, values).total : values.price
+  values.type === 'items' ? quotationTotals(filledRows(values.items, isUntouched), values).total : values.price
 
 export const sentQuotation = (values: QuotationValues) => {
   const { customer, project, member, participants, attachments, logo, signature, approval, ...plain } = values
