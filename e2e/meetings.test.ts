@@ -35,7 +35,7 @@ test('a member makes booking links; of two visitors who want one time, the secon
     await page.getByRole('heading', { name: /I am Omar/ }).waitFor()
     await pickDay(page)
     // Whoever goes back may choose the same day again.
-    await page.getByTitle('Back').click()
+    await page.getByTitle('Back').first().click()
     await dayCell(page).click()
     await page.locator('.slots button:enabled').first().click()
     await page.getByLabel('Name').fill(name)
