@@ -316,8 +316,10 @@ test('money that goes through a bank takes the only account, and asks which if t
   ]
   const enter = () => Promise.all(byBank.map(([path, values]) => owner.post(path, { amount: 10, ...values })))
   const numbers = { branch_name: 'Dokki', account_id: '1', iban_code: 'EG1', swift_code: 'NB' }
-  const bank = (name: string) =>
-    owner.create('modules/common/resources/bank-accounts', { name, currency: 'EGP', ...numbers })
+  const bank = (name: string, currency = 'EGP') =>
+    owner.create('modules/common/resources/bank-accounts', { name, currency, ...numbers })
+  // It takes no pounds.
+  await bank('Dollar Bank', 'USD')
 
   expect((await owner.post(revenues, { amount: 10, is_bank_revenue: true })).body.errors).toHaveProperty(
     'bank_account_id',

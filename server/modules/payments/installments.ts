@@ -161,9 +161,13 @@ export const saveInstallment = async (
   if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
   if (discount < 0) throw invalid({ discount: 'wrong' })
   if (discount > amount) throw refused('discount', texts.discount_above_amount)
+  // Only who takes the money must know which account it goes to.
+  const { treasury_id, bank_account_id, is_bank } = values
+  const asked = status === 'completed' && { is_bank, method, currency: payable.currency }
+  const wallet = { treasury_id, bank_account_id, ...asked }
   const plan = {
     ...placeOn(document, payable),
-    ...(await chooseWallet(context, { ...values, method }, before ?? former)),
+    ...(await chooseWallet(context, wallet, before ?? former)),
     status,
     method,
     notes,

@@ -1,4 +1,5 @@
 import { movesMoney, type PaymentMethod } from '@contract/payments'
+import { inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { invalid } from '../../core/refusal'
 import { checkTreasury, standardTreasury, texts, type WalletIds } from '../books'
@@ -15,6 +16,7 @@ export interface WalletChoice extends Partial<WalletIds> {
   /** The money goes through a bank, whether or not the account is named. */
   is_bank?: boolean
   method?: PaymentMethod
+  currency?: string | null
 }
 
 /** The wallet in the new values, or else the one that was chosen before. */
@@ -25,12 +27,12 @@ export const chosenWallet = ({ treasury_id, bank_account_id }: Partial<WalletIds
 
 /**
  * The wallet that a caller chooses. Whoever chooses a treasury must be allowed to use it; later bookings that follow from
- * the choice are not checked again. Who leaves the bank account open means the only one. If there are several, he must
- * name his.
+ * the choice are not checked again. Who leaves the bank account open means the only one that takes his currency. If there
+ * are several, he must name his.
  */
 export const chooseWallet = async (
   context: Context,
-  { is_bank = false, method = 'cash', ...values }: WalletChoice,
+  { is_bank = false, method = 'cash', currency, ...values }: WalletChoice,
   before = noWallet,
 ): Promise<WalletIds> => {
   const chosen = chosenWallet(values, before)
@@ -39,7 +41,12 @@ export const chooseWallet = async (
 
   const isBank = is_bank || (method === 'money_transfer' && !treasury_id)
   if (!isBank || bank_account_id || !movesMoney(method)) return chosen
-  const [account, another] = await context.db.select({ id: bankAccounts.id }).from(bankAccounts).limit(2)
+  const base = await baseCurrency(context)
+  const [account, another] = await context.db
+    .select({ id: bankAccounts.id })
+    .from(bankAccounts)
+    .where(inArray(bankAccounts.currency, [currency ?? base, base]))
+    .limit(2)
   if (another || (is_bank && !account)) throw invalid({ bank_account_id: 'required' })
   return account ? { ...noWallet, bank_account_id: account.id } : chosen
 }
