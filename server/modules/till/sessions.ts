@@ -1,4 +1,4 @@
-import { onClock } from '@contract/time-zones'
+import { clockText, onClock } from '@contract/time-zones'
 import { and, eq, isNull, type SQL } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
@@ -87,10 +87,11 @@ const start = async (context: Context) => {
   if (!device) throw invalid({ device_id: 'missing_record' })
   if (!device.active) throw new Refusal(409, texts.device_off)
   const others = await openSessions(context, eq(posSessions.device_id, device_id))
-  for (const { member, created_at } of await sessionRecord.complete(context, others)) {
-    const { day, minutes } = onClock(created_at, context.timeZone)
-    const since = `${day} ${new Date(minutes * 60_000).toISOString().slice(11, 16)}`
-    throw new Refusal(409, filled(texts.device_busy, { member: member!.name, since }))
+  const [busy] = await sessionRecord.complete(context, others)
+  if (busy) {
+    const { day, minutes } = onClock(busy.created_at, context.timeZone)
+    const since = `${day} ${clockText(minutes)}`
+    throw new Refusal(409, filled(texts.device_busy, { member: busy.member!.name, since }))
   }
   return done(context, texts.session_started, await sessions.create(context, { device_id, member_id: member!.id }))
 }
