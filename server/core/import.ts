@@ -1,3 +1,4 @@
+import { groupsOf } from '@contract/groups'
 import { plainLetters } from '@contract/letters'
 import { isCellError } from '@contract/sheet-errors.mjs'
 import { done } from './answers'
@@ -287,4 +288,23 @@ export const readerOf = (words: Record<string, readonly string[]>) => {
 export const repeats = (taken: Iterable<string | null> = []) => {
   const seen = new Set([...taken].map(plain))
   return (value: string) => seen.size === seen.add(plain(value)).size
+}
+
+/**
+ * Returns a function that says whether a row is already stored or repeats an earlier one, so that importing a file again does
+ * not double the list. Records of one name are told apart by these fields, unless the stored record or the row leaves them
+ * open: somebody may have added a column since.
+ */
+export const alreadyThere = <Field extends string>(
+  stored: ({ name: string } & Record<Field, Name>)[],
+  ...fields: Field[]
+) => {
+  const namesakes = groupsOf(stored, ({ name }) => plain(name))
+  const isRepeated = repeats()
+  return (row: { name: string } & Record<Field, Name>) => {
+    const isSame = (other: Record<Field, Name>) =>
+      fields.every(field => !row[field] || !other[field] || plain(row[field]) === plain(other[field]))
+    const said = [row.name, ...fields.map(field => row[field] ?? '')]
+    return isRepeated(said.join('\n')) || Boolean(namesakes.get(plain(row.name))?.some(isSame))
+  }
 }

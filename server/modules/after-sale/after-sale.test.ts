@@ -583,6 +583,9 @@ test('rows of a spreadsheet that follow each other with one customer and the sam
   // A second device like one that is already there, from another day on.
   const further = ['Palm', 'Toner', '2026-03-15', 'Warranty', '', 20]
   await made(owner.post(`${contracts}/import`, await upload([head, further])))
+  // It is the same one if its serial number or its last day is added later.
+  const later = ['Palm', 'Toner', '2026-03-15', 'Warranty', 'T-1', 20, '2027-03-14']
+  expect((await owner.post(`${contracts}/import`, await upload([[...head, 'Coverage End'], later]))).status).toBe(422)
 
   const terms = [
     [...head, 'Cost Type', 'Invoicing Period'],

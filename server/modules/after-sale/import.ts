@@ -24,11 +24,11 @@ interface Device {
 const overlap = (one: Device, other: Device) =>
   (!one.to || !other.from || other.from <= one.to) && (!other.to || !one.from || one.from <= other.to)
 
-/** Without serial numbers, only a device at the same place and for the same time is taken for the same one. */
+/** Unless both have serial numbers, a device from the same day on is the same one, if it is not at another place. */
 const isSame = (one: Device, other: Device) =>
-  one.codes.length || other.codes.length
+  one.codes.length && other.codes.length
     ? overlap(one, other) && one.codes.some(code => other.codes.includes(code))
-    : [one.location ?? '', one.from, one.to].join() === [other.location ?? '', other.from, other.to].join()
+    : one.from === other.from && (!one.location || !other.location || one.location === other.location)
 
 /** Finds the contract under which a device is already, so that importing a file twice does not double what is invoiced. */
 const coveredDevices = async ({ db }: Context) => {

@@ -31,8 +31,8 @@ export const texts = defineTexts({
     'تصدر فاتورة العقد باسم عميل العقد فقط',
   ],
   under_contract: [
-    'This device is already under contract {contract} at that time. A further one needs its own serial number or location',
-    'هذا الجهاز مشمول بالفعل بالعقد رقم {contract} في تلك الفترة. لإضافة جهاز آخر اكتب رقمه التسلسلي أو موقعه',
+    'This device is already under contract {contract} at that time. Add a further one like it there',
+    'هذا الجهاز مشمول بالفعل بالعقد رقم {contract} في تلك الفترة. أضف جهازًا آخر مثله في ذلك العقد',
   ],
   keeps_customer: [
     'This contract has service orders or invoices, so its customer stays',

@@ -1,17 +1,12 @@
 import { carriers } from '@contract/carriers'
 import { plainLetters } from '@contract/letters'
 import { takeTurns } from '../../core/context'
-import { finderOf, named, repeats, spreadsheetImport } from '../../core/import'
+import { alreadyThere, finderOf, named, repeats, spreadsheetImport } from '../../core/import'
 import { withinFilters } from '../team/access'
 import { importedItems, offerUnits } from './items'
 import { itemsPath } from './rules'
 import { itemCategories, items } from './tables'
 import { texts } from './texts'
-
-type Described = Pick<typeof items.$inferSelect, 'name' | 'unit' | 'description' | 'category_id'>
-
-const described = ({ name, unit, description, category_id }: Described) =>
-  [name, unit, description, category_id].map(value => value ?? '').join('\n')
 
 const plain = ['name', 'code', 'barcode', 'unit', 'price', 'cost', 'description'] as const
 
@@ -40,7 +35,7 @@ export default spreadsheetImport(`${itemsPath}/import`, {
     const withId = new Map(stored.map(item => [String(item.id), item]))
     const categoryNamed = finderOf(await db.select().from(itemCategories))
     const repeated = { code: repeats(), barcode: repeats(), id: repeats() }
-    const isKnown = repeats(stored.map(described))
+    const isKnown = alreadyThere(stored, 'unit', 'category_id', 'description')
 
     return (cells, wrong) => {
       const same = withId.get(cells.id)
@@ -54,7 +49,7 @@ export default spreadsheetImport(`${itemsPath}/import`, {
       if ((withBarcode(cells.barcode) ?? before) !== before) wrong.barcode = 'taken'
       const category = named(cells, 'category', categoryNamed, wrong)
       const isNew = !before && !cells.code && !cells.barcode
-      if (isNew && isKnown(described({ ...cells, category_id: category?.id ?? null }))) wrong.name = texts.known_item
+      if (isNew && isKnown({ ...cells, category_id: category?.id })) wrong.name = texts.known_item
 
       const given = plain.filter(field => cells[field] || field === 'name')
       return {

@@ -235,12 +235,20 @@ test('an export holds the chosen columns, and comes back edited without doubling
   })
   const packed = [
     ['Name', 'Unit'],
-    ['Without a code', 'Bottle'],
-    ['Without a code', 'Carton'],
+    ['Water', 'Bottle'],
+    ['Water', 'Carton'],
   ]
   expect((await owner.post(at('items/import'), await upload(packed))).status).toBe(200)
-  const unnumbered = await upload([['Name'], ['Without a code']])
-  expect((await owner.post(at('items/import'), unnumbered)).body.errors).toEqual({
-    row_2: [expect.stringContaining('This item is already there')],
+  // A column that was added or taken out since makes no other items.
+  const again = [
+    ['Name', 'Unit'],
+    ['Without a code', 'Box'],
+    ['water', ''],
+    ['Water', 'Barrel'],
+  ]
+  const isThere = [expect.stringContaining('This item is already there')]
+  expect((await owner.post(at('items/import'), await upload(again))).body.errors).toEqual({
+    row_2: isThere,
+    row_3: isThere,
   })
 })

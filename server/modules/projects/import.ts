@@ -1,7 +1,7 @@
 import { projectChoices, projectSheetColumns, type ProjectChoice } from '@contract/projects'
 import { eq } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { finderOf, named, readerOf, repeats, spreadsheetImport } from '../../core/import'
+import { alreadyThere, finderOf, named, readerOf, spreadsheetImport } from '../../core/import'
 import { areas } from '../common/tables'
 import { customerFinder, pickableCustomers } from '../customers'
 import { customerContacts } from '../customers/tables'
@@ -31,14 +31,14 @@ export const importProjects = spreadsheetImport(`${projectsPath}/import`, {
 
     const { area_id, customer_id, name } = projects
     const known = await context.db.select({ area_id, customer_id, name }).from(projects)
-    // Importing the same file twice must not double the list.
-    const isTaken = repeats(known.map(project => `${project.area_id} ${project.customer_id} ${project.name}`))
+    const isKnown = alreadyThere(known, 'area_id', 'customer_id')
 
     return async (cells, wrong) => {
       if (!cells.area) wrong.area = 'required'
       const area = named(cells, 'area', areaNamed, wrong)
       const customer = named(cells, 'customer', customerNamed, wrong)
-      if (area && cells.name && isTaken(`${area.id} ${customer?.id ?? null} ${cells.name}`)) wrong.name = 'taken'
+      if (area && cells.name && isKnown({ name: cells.name, area_id: area.id, customer_id: customer?.id }))
+        wrong.name = 'taken'
       return {
         ...cells,
         type: typeOf(cells.project_type),

@@ -49,7 +49,7 @@ test('blank contacts and phones are left out, and what cannot be expected is ref
 })
 
 test('a spreadsheet speaks the words of the screen in either language, and is taken whole or not at all', async () => {
-  const { karim, maadi, lotus } = await salesTeam()
+  const { owner, karim, maadi, lotus } = await salesTeam()
   const head = [
     'Name',
     'المنطقة',
@@ -81,8 +81,10 @@ test('a spreadsheet speaks the words of the screen in either language, and is ta
       expected_finish_date: '2026-03-05T10:00:00.000Z',
     },
   ])
-  const namesake = ['Tower', 'المعادي']
-  expect([(await send(namesake)).status, (await send(namesake)).status, (await send(good)).status]).toEqual([
-    200, 422, 422,
+  // A project of another customer is another one. Whoever leaves the customer out means the one that is there.
+  const tower = async (...customer: string[]) =>
+    (await owner.post(`${path}/import`, await upload([head, ['Tower', 'المعادي', ...customer]]))).status
+  expect([await tower('Palm'), await tower('Palm'), await tower(), (await send(good)).status]).toEqual([
+    200, 422, 422, 422,
   ])
 })
