@@ -1,5 +1,5 @@
 import { test } from 'vitest'
-import { idsIn, placeOf, type Step } from './testing/moments'
+import { idsIn, idsUpTo, placeOf, type Step } from './testing/moments'
 import { seedsOr, isLongRun } from './testing/random-tools'
 import { differences, stateOf, sumsOf } from './testing/state'
 import { tellStories } from './testing/stories'
@@ -57,6 +57,14 @@ test.for(seeds)('the past stays: seed %i', options, seed =>
   }),
 )
 
+/** What is sent to give a record its former values. Goods that its document has moved come back when that is a draft. */
+const backTo = (former: any, { body }: Step) => {
+  const values = { ...former, updated_at: undefined }
+  if (!Object(body).validate_wsm_stock) return [values]
+  const hadMoved = former.items.some((line: any) => line.processed_quantity)
+  return [{ is_draft: true }, { ...values, validate_wsm_stock: hadMoved }]
+}
+
 // After a step is taken back, all is as if it had never been done, also what was done in between.
 test.for(seeds)('undone is undone: seed %i', options, seed =>
   tellStories(seed, { stories }, async ({ here, steps, random, go, tell, newStep }) => {
@@ -67,10 +75,11 @@ test.for(seeds)('undone is undone: seed %i', options, seed =>
     const { verb, path, headers } = step
     await tell(steps.slice(0, steps.indexOf(step)))
     const former = changedBy(step).length ? (await here.owner.get(path)).body?.data : undefined
-    const made = [(await go(step))?.body.data ?? []].flat()
+    // Of several payments that are made at once, the answer names the last.
+    const made = new Set([(await go(step))?.body.data ?? []].flat().flatMap(({ id }) => idsUpTo(id)))
     const undoing = former
-      ? [newStep({ verb, path, headers, body: { ...former, updated_at: undefined } })]
-      : made.map(({ id }) =>
+      ? backTo(former, step).map(body => newStep({ verb, path, headers, body }))
+      : [...made].map(id =>
           /revenues|expenses/.test(path) && random() < 0.5
             ? newStep({ verb: 'post', path: `${path}/cancel/${id}`, headers })
             : newStep({ verb: 'delete', path: `${path}/${id}`, headers }),

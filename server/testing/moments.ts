@@ -23,6 +23,8 @@ export interface Step {
 const [firstId, idsEach] = [1_000_000, 1000]
 /** The place of the step that has made the record with this id. */
 export const placeOf = (id: number) => Math.floor((id - firstId) / idsEach)
+/** The ids of this record and of those of its kind that its step has made before it. */
+export const idsUpTo = (id: number) => Array.from({ length: (id - firstId) % idsEach }, (_, before) => id - before)
 /** All ids of records that steps have made, wherever they stand. */
 export const idsIn = (value: unknown) => (JSON.stringify(value).match(/(?<![\d.])1\d{6}(?![\d.])/g) ?? []).map(Number)
 
