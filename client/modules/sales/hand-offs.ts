@@ -1,9 +1,7 @@
-import { roundMoney } from '@contract/money'
 import type { SalesOrder } from '@server/modules/sales/record'
 import dayjs from 'dayjs'
 import { copyOf } from '@/core/helpers/copy'
 import { randomId } from '@/core/helpers/random'
-import { useSettingsStore } from '@/core/stores/settings'
 import type { Item } from '@/core/stores/shared-resources'
 import { prefillFromOrder } from '@/modules/invoices/prefill'
 
@@ -12,24 +10,22 @@ export const invoicePrefillOf = (order: SalesOrder) => prefillFromOrder(copyOf(o
 
 /**
  * The values for selling the same again, to a customer that the user picks: the lines, the terms on which their worth depends,
- * and the way of paying, as many days later. The copy is in the company's currency, and so are its flat discounts.
+ * and the way of paying, as many days later.
  */
 export const againOf = (order: SalesOrder) => {
-  const { discount_type, tax_type, tax_value, extra_tax, payment_type, currency_rate } = order
-  const discount = (value: number) =>
-    discount_type === 'flat_rate' ? roundMoney(value * currency_rate, useSettingsStore().currency) : value
+  const { discount_type, discount_value, tax_type, tax_value, extra_tax, payment_type } = order
   const days = dayjs().diff(order.created_at, 'day')
   const later = (date: string | null) => date && dayjs(date).add(days, 'day').toISOString()
   return {
     discount_type,
-    discount_value: discount(order.discount_value),
+    discount_value,
     tax_type,
     tax_value,
     extra_tax,
     payment_type,
     pay_starts_at: later(order.pay_starts_at),
     pay_ends_at: later(order.pay_ends_at),
-    items: order.items.map(line => ({ ...line, id: randomId(), discount_value: discount(line.discount_value) })),
+    items: order.items.map(line => ({ ...line, id: randomId() })),
   }
 }
 

@@ -53,7 +53,7 @@ test('a sheet of lines is read as people write numbers, and tells what is none',
   expect(importedRows([heads, ['A', 7, 'two']]).faults).toEqual([{ row: 2, column: 'quantity', value: 'two' }])
 })
 
-test('a copy of an order is worth the same and paid in the same way, as many days later', () => {
+test('a copy of an order is worth the same and paid in the same way, as many days later', async () => {
   const terms = {
     discount_type: 'flat_rate',
     discount_value: 0,
@@ -62,10 +62,18 @@ test('a copy of an order is worth the same and paid in the same way, as many day
     extra_tax: null,
   }
   const agreed = { ...terms, payment_type: 'installment', pay_starts_at: '2026-01-01T10:00:00Z', pay_ends_at: null }
-  const line = { id: 7, name: 'Lamp', discount_value: 2, tax_value: 14 }
+  const line = { id: 7, name: 'Lamp', quantity: 1, currency_price: 10, discount_value: 2, tax_value: 14 }
   const created_at = new Date(Date.now() - 10 * 86_400_000).toISOString()
-  const order = { ...agreed, id: 1, code: 'SO-1', currency_rate: 50, created_at, items: [line] } as any
+  const order = { ...agreed, id: 1, code: 'SO-1', created_at, items: [line] } as any
   const pay_starts_at = '2026-01-11T10:00:00.000Z'
-  const items = [{ ...line, id: expect.any(String), discount_value: 100 }]
-  expect(againOf(order)).toEqual({ ...agreed, pay_starts_at, items })
+  const again = againOf(order)
+  expect(again).toEqual({ ...agreed, pay_starts_at, items: [{ ...line, id: expect.any(String) }] })
+
+  fakeServer({})
+  const form = shallowRef<InstanceType<typeof SalesOrderForm>>()
+  const { root } = mount({ render: () => h(SalesOrderForm, { ref: form }) }, {}, {}, { install: installMixin })
+  form.value!.setupOrder(again, { id: 7 }, { currency: 'USD', currency_rate: 50 })
+  await nextTick()
+  // 10 dollars less 2, and tax.
+  expect(root.querySelector('.rows-editor')!.textContent).toContain('456 EGP')
 })
