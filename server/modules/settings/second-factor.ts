@@ -7,10 +7,13 @@ import { texts } from './texts'
 import { settingValue } from './values'
 
 const trialMail = {
-  en: ['Two-factor login is on', 'From now on, everyone who logs in gets a code by email, just as you got this one.'],
+  en: [
+    'Login codes reach you',
+    'With two-factor login, everyone who logs in gets a code by email, just as you got this one.',
+  ],
   ar: [
-    'تم تفعيل التحقق بخطوتين',
-    'من الآن فصاعدًا يصل إلى كل من يسجل الدخول رمز بالبريد الإلكتروني كما وصلتك هذه الرسالة.',
+    'رموز الدخول تصل إليك',
+    'مع التحقق بخطوتين يصل إلى كل من يسجل الدخول رمز بالبريد الإلكتروني كما وصلتك هذه الرسالة.',
   ],
 }
 
