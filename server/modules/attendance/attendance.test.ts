@@ -368,7 +368,7 @@ test('new hours hold for the whole day, but not for whoever changes them', async
 })
 
 test('a slip that is corrected before it has counted on any day never counts', async () => {
-  const { owner, made, hire, check, shift, setting, colleague } = await office()
+  const { owner, made, hire, check, shift, setting, colleague, ...here } = await office()
   const clerk = await colleague('hr_view_attendance_shifts', 'hr_view_departments', 'hr_view_employees')
   const karim = await hire()
   await check('in', karim, moment('Mon 09:00'))
@@ -389,7 +389,9 @@ test('a slip that is corrected before it has counted on any day never counts', a
   // Karim's department is set only now, and its weekend corrected at once.
   await setting('vacation_week_days', [])
   const lab = await made('departments', { name: 'Lab', weekend_days: ['1'] })
-  await owner.put(`${at}/employees/${karim}`, { department_id: lab })
+  const later = actor(here, async () => owner.user_id, { on: new Date(Date.now() + 5 * 86_400_000) })
+  const wrong = await made('departments', { name: 'Store', weekend_days: ['1', '2', '3'] })
+  for (const department_id of [wrong, lab]) await later.put(`${at}/employees/${karim}`, { department_id })
   await clerk.put(`${at}/departments/${lab}`, { weekend_days: ['2'] })
   // Huda chooses her own, which changes none of her past days.
   const huda = await hire({ member_id: clerk.id })

@@ -18,6 +18,9 @@ export const ruleNames = {
   hoursOf: (shift_id: number, end: 'starts' | 'ends') => `${end} of shift ${shift_id}`,
 }
 
+/** The former value of a rule that has said nothing yet. What it says at the end of that day holds for earlier days too. */
+export const unsaid = 'unsaid'
+
 /** Today by the company's clock, or the day of another moment. */
 export const companyDay = async (context: Context, moment = now(context)) =>
   onClock(moment, await companyTimeZone()(context)).day
@@ -49,7 +52,8 @@ export const keepRule = async (context: Context, rule: string, value: unknown, h
 
 /** What the rules have said on the days from `first` on. */
 export const rulesSince = async ({ db }: Context, first: string) => {
-  const former = await db.select().from(formerRules).where(gt(formerRules.until, first)).orderBy(asc(formerRules.until))
+  const kept = await db.select().from(formerRules).where(gt(formerRules.until, first)).orderBy(asc(formerRules.until))
+  const former = kept.filter(({ value }) => value !== unsaid)
   const ruleOn = <T>(day: string, rule: string, present: T, employee_id = 0): T => {
     const ofHisDay = ofEmployee(rule, employee_id)
     const found =
