@@ -18,9 +18,6 @@ export const ruleNames = {
   hoursOf: (shift_id: number, end: 'starts' | 'ends') => `${end} of shift ${shift_id}`,
 }
 
-/** The former value of a rule that has said nothing yet. What it says at the end of that day holds for earlier days too. */
-export const unsaid = 'unsaid'
-
 /** Today by the company's clock, or the day of another moment. */
 export const companyDay = async (context: Context, moment = now(context)) =>
   onClock(moment, await companyTimeZone()(context)).day
@@ -31,6 +28,9 @@ const isDescribing = async ({ db }: Context) => {
     if ((await db.select({ id: table.id }).from(table).limit(1)).length) return false
   return true
 }
+
+/** Kept in place of a value that has never counted. So what the rule says at the end of the day holds for all days before. */
+const neverCounted = 'never counted'
 
 const ofEmployee = (rule: string, employee_id: number) => `${rule} for employee ${employee_id}`
 
@@ -43,17 +43,17 @@ export const keepRule = async (context: Context, rule: string, value: unknown, h
   const today = await companyDay(context)
   const own = context.member?.is_owner ? [] : await ownEmployees(context)
   const kept = [
-    ...(hasCounted ? [{ rule, until: today, value }] : []),
+    { rule, until: today, value: hasCounted ? value : neverCounted },
     ...own.map(({ id }) => ({ rule: ofEmployee(rule, id), until: dayBeside(today, 1), value })),
   ]
   // Of several changes on one day, the last one holds for that day.
-  if (kept.length) await context.db.insert(formerRules).values(kept).onConflictDoNothing()
+  await context.db.insert(formerRules).values(kept).onConflictDoNothing()
 }
 
 /** What the rules have said on the days from `first` on. */
 export const rulesSince = async ({ db }: Context, first: string) => {
   const kept = await db.select().from(formerRules).where(gt(formerRules.until, first)).orderBy(asc(formerRules.until))
-  const former = kept.filter(({ value }) => value !== unsaid)
+  const former = kept.filter(({ value }) => value !== neverCounted)
   const ruleOn = <T>(day: string, rule: string, present: T, employee_id = 0): T => {
     const ofHisDay = ofEmployee(rule, employee_id)
     const found =

@@ -6,7 +6,7 @@ import { isHimself, ownEmployees } from '../people'
 import { attendanceShifts, departments, employees } from '../people/tables'
 import { settings } from '../settings/tables'
 import { clockOf } from './calendar'
-import { companyDay, keepRule, ruleNames, unsaid } from './former-rules'
+import { companyDay, keepRule, ruleNames } from './former-rules'
 import { renewMonths } from './renewal'
 import { attendances, delaySlices } from './tables'
 
@@ -62,10 +62,9 @@ onEventOf(departments, async (context, { name, record: { id, created_at }, chang
 onEventOf(employees, async (context, { name, record: { id, created_at }, changes: { department_id } }) => {
   if (name !== 'updated' || !department_id) return
   // Whoever is new, or had no department yet, has always worked in this one. But nobody decides that about himself.
-  const isOwn = await isHimself(context, id)
-  const hasCounted = isOwn || (await companyDay(context, created_at)) < (await companyDay(context))
-  const former = department_id[0] ?? (isOwn ? null : unsaid)
-  await keepRule(context, ruleNames.departmentOf(id), former, hasCounted)
+  const isNew = !department_id[0] || (await companyDay(context, created_at)) === (await companyDay(context))
+  const hasCounted = !isNew || (await isHimself(context, id))
+  await keepRule(context, ruleNames.departmentOf(id), department_id[0], hasCounted)
   await renewToday(context, [id])
 })
 
