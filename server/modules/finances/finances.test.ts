@@ -334,8 +334,18 @@ test('money that goes through a bank takes the only account, and asks which if t
   expect((await enter()).map(({ body }) => body.data?.bank_account_id ?? body.data?.[0].bank_account_id)).toEqual(
     byBank.map(() => id),
   )
+  // Both accounts take dollars, and a document says that it is paid in them.
+  const abroad = { ...sold, payment_type: 'installment', currency: 'USD', currency_rate: 50 }
+  const { id: dollars } = await owner.create('modules/invoices/invoices', abroad)
+  const byTransfer = { payable_type: modelClass.invoice, amount: 10, method: 'money_transfer' }
+  const unnamed = await owner.post(revenues, { ...byTransfer, payable_id: dollars })
+  expect(unnamed.body.errors).toHaveProperty('bank_account_id')
+
   await bank('Delta Bank')
   for (const { body } of await enter()) expect(body.errors).toHaveProperty('bank_account_id')
+  // Money that pays a planned transfer has named its account.
+  await owner.create('modules/common/sales/scheduled-payments', { ...byTransfer, payable_id })
+  await owner.create(revenues, { ...byTransfer, payable_id, bank_account_id: id })
 })
 
 test('several documents are paid in full at once, or none of them is', async () => {

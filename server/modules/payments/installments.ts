@@ -1,7 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { minorUnits, roundMoney, spreadMoney, sumMoney } from '@contract/money'
-import { and, count, desc, eq, isNotNull, ne, sql } from 'drizzle-orm'
+import { and, count, desc, eq, isNotNull, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { noonOf, now } from '../../core/dates'
 import { invalid, notFound, Refusal, unlessRefused } from '../../core/refusal'
@@ -126,12 +126,12 @@ const revenueFor = async (
 }
 
 /** Whoever divides 1,000 by three leaves a cent for which nobody would ask. The installment that is planned last has it. */
-const withLastCents = async ({ db }: Context, document: Reference, payable: Payable, amount: number, id = 0) => {
+const withLastCents = async ({ db }: Context, document: Reference, payable: Payable, amount: number) => {
   const { amount: asked, unearned } = scheduledPayments
   const [others] = await db
     .select({ count: count(), amount: sql`coalesce(sum(${asked} - ${unearned}), 0)`.mapWith(Number) })
     .from(scheduledPayments)
-    .where(and(namesPayable(scheduledPayments, document), ne(scheduledPayments.id, id)))
+    .where(namesPayable(scheduledPayments, document))
   const rest = dueAfter(payable, [others, { amount }])
   const isRounding = rest > 0 && minorUnits(rest, payable.currency) <= others.count
   return isRounding ? roundMoney(amount + rest, payable.currency) : amount
@@ -161,9 +161,9 @@ export const saveInstallment = async (
   if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
   if (discount < 0) throw invalid({ discount: 'wrong' })
   if (discount > amount) throw refused('discount', texts.discount_above_amount)
-  // Only who takes the money must know which account it goes to.
-  const { treasury_id, bank_account_id, is_bank } = values
-  const asked = status === 'completed' && { is_bank, method, currency: payable.currency }
+  // Only who takes the money must know which account it goes to. A revenue that is linked has said so.
+  const { treasury_id, bank_account_id, is_bank, revenue_id } = values
+  const asked = status === 'completed' && !revenue_id && { is_bank, method, currency: payable.currency }
   const wallet = { treasury_id, bank_account_id, ...asked }
   const plan = {
     ...placeOn(document, payable),
@@ -172,7 +172,7 @@ export const saveInstallment = async (
     method,
     notes,
     cash_receipt_id,
-    amount: status === 'pending' ? await withLastCents(context, document, payable, amount, before?.id) : amount,
+    amount: !before && status === 'pending' ? await withLastCents(context, document, payable, amount) : amount,
     discount,
     pay_at:
       before && given.pay_at === before.pay_at

@@ -88,7 +88,7 @@ export const pay = async (
   await holdBooks(context)
   const before = values.id ? await rowOf(context, payments, values.id) : undefined
   const document = before ? (before.payable_id ? payables.payableOf(before) : null) : meant
-  const wallet = await chooseWallet(context, values, before)
+  const wallet = (currency = values.currency) => chooseWallet(context, { ...values, currency }, before)
 
   let next
   if (document) {
@@ -101,7 +101,7 @@ export const pay = async (
     if (due <= 0) throw payables.moreThanDue(due, currency)
     const amount = values.amount ?? before?.amount ?? due
     next = {
-      ...(await movement(context, { ...values, ...wallet, amount, currency, branch_id }, before)),
+      ...(await movement(context, { ...values, ...(await wallet(currency)), amount, currency, branch_id }, before)),
       type: kind.key,
       payable_type: document.type,
       payable_id: document.id,
@@ -110,7 +110,7 @@ export const pay = async (
     if (next.amount > due) throw payables.moreThanDue(due, currency)
   } else
     next = {
-      ...(await movement(context, { ...values, ...wallet }, before)),
+      ...(await movement(context, { ...values, ...(await wallet()) }, before)),
       ga_account_id: (await findAccount(context, 'general')).id,
     }
 

@@ -75,6 +75,7 @@ test('a planned down payment that was entered as paid is due again on its own da
   expect(await plan(invoice)).toEqual(['333.33 pending', '333.33 pending', '333.34 pending'])
   const [first] = await run(payments.installmentsOf, invoice)
   expect(first.pay_at.toISOString().slice(0, 10)).toBe('2026-03-02')
+  expect((await run(saveInstallment, invoice, { id: first.id, amount: 333.32 })).amount).toBe(333.32)
 })
 
 test('a check completes the oldest installments once received, and reopens them when it bounces', async () => {

@@ -43,9 +43,8 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
   await holdBooks(context)
   const before = values.id ? await rowOf(context, revenues, values.id) : undefined
   const tied = before ? await tiedTo(context, [before.id]) : []
-  const wallet = await chooseWallet(context, values, before)
-
   const [document, payable] = meant && !tied.length ? await collectingDocument(context, meant) : []
+  const wallet = await chooseWallet(context, { ...values, currency: payable?.currency ?? values.currency }, before)
   if (payable && values.currency && values.currency !== payable.currency)
     throw refused('currency', texts.document_currency)
   const ofDocument = payable && {
