@@ -18,13 +18,21 @@ test('only the wallet of the chosen kind is sent', () => {
   ])
 })
 
-test('a transfer takes the only bank account, and cash that was first meant as one lies in a cash box', async () => {
-  fakeServer({ 'GET modules/common/resources/bank-accounts': { data: [{ id: 4, name: 'Nile Bank' }] } })
-  const [method, choice] = [shallowRef('cash'), shallowRef(walletChoice())]
-  const changed = { 'onUpdate:modelValue': (given: WalletChoice) => (choice.value = given) }
-  mount({ render: () => h(WalletFields, { method: method.value, modelValue: choice.value, ...changed }) })
-  method.value = 'money_transfer'
+test('a transfer takes the only bank account if it accepts the currency, and cash that was first meant as one lies in a cash box', async () => {
+  fakeServer({
+    'GET modules/common/resources/bank-accounts': { data: [{ id: 4, name: 'Nile Bank', currency: 'USD' }] },
+  })
+  const pay = (currency: string) => {
+    const [method, choice] = [shallowRef('cash'), shallowRef(walletChoice())]
+    const changed = { 'onUpdate:modelValue': (given: WalletChoice) => (choice.value = given) }
+    mount({ render: () => h(WalletFields, { method: method.value, currency, modelValue: choice.value, ...changed }) })
+    method.value = 'money_transfer'
+    return { method, choice }
+  }
+  const pounds = pay('EGP')
+  const { method, choice } = pay('USD')
   await vi.waitFor(() => expect(walletIds(choice.value)).toEqual({ bank_account_id: 4 }))
+  expect(walletIds(pounds.choice.value)).toEqual({ bank_account_id: undefined })
   method.value = 'cash'
   await vi.waitFor(() => expect(walletIds(choice.value)).toEqual({ treasury_id: undefined }))
 })
