@@ -199,6 +199,7 @@ test('each thing asks for its own right', async () => {
   const buyer = await here.member({ apps: ['pms'] })
   const answers = [
     await reader.get(`${revenues}/${id}`),
+    await reader.get(`${revenues}/usual-account`),
     await reader.get(expenses),
     await reader.get(payments),
     await reader.put(`${revenues}/${id}`, { amount: 6 }),
@@ -208,7 +209,7 @@ test('each thing asks for its own right', async () => {
     await buyer.post(payments, { amount: 1 }),
     await buyer.get(revenues),
   ]
-  expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403, 403, 403, 403, 403, 403])
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 403, 403, 403, 403, 403, 403, 403, 403])
   expect(answers[0].body.data.is_of_others).toBe(true)
   expect((await here.owner.put(`${expenses}/1/ga_account_id`, { value: 1 })).status).toBe(404)
 })
@@ -343,8 +344,11 @@ test('money that goes through a bank takes the only account, and asks which if t
 
   await bank('Delta Bank')
   for (const { body } of await enter()) expect(body.errors).toHaveProperty('bank_account_id')
-  // Money that pays a planned transfer has named its account.
-  await owner.create('modules/common/sales/scheduled-payments', { ...byTransfer, payable_id })
+  // Where a planned transfer has come, nobody is asked.
+  const installments = 'modules/common/sales/scheduled-payments'
+  const plan = () => owner.create(installments, { ...byTransfer, payable_id })
+  expect((await owner.put(`${installments}/${(await plan()).id}`, { status: 'completed' })).status).toBe(200)
+  await plan()
   await owner.create(revenues, { ...byTransfer, payable_id, bank_account_id: id })
 })
 

@@ -148,7 +148,7 @@ const flowEndpoints = (flow: Flow) => {
         return total
       },
     }),
-    get(`${path}/usual-account`, usualAccount, modifying),
+    get(`${path}/usual-account`, usualAccount, { can: rights }),
     post(path, context => save(context, context.body), modifying),
     put(`${path}/{id}`, async context => save(context, context.body, await held(context)), modifying),
     put(`${path}/{id}/{field}`, saveField, modifying),

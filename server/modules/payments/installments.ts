@@ -161,9 +161,9 @@ export const saveInstallment = async (
   if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
   if (discount < 0) throw invalid({ discount: 'wrong' })
   if (discount > amount) throw refused('discount', texts.discount_above_amount)
-  // Only who takes the money must know which account it goes to. A revenue that is linked has said so.
-  const { treasury_id, bank_account_id, is_bank, revenue_id } = values
-  const asked = status === 'completed' && !revenue_id && { is_bank, method, currency: payable.currency }
+  // Only who takes the money must know which account it goes to.
+  const { treasury_id, bank_account_id, is_bank } = values
+  const asked = status === 'completed' && { is_bank, method: values.method, currency: payable.currency }
   const wallet = { treasury_id, bank_account_id, ...asked }
   const plan = {
     ...placeOn(document, payable),

@@ -28,27 +28,28 @@ export const chosenWallet = ({ treasury_id, bank_account_id }: Partial<WalletIds
 /**
  * The wallet that a caller chooses. Whoever chooses a treasury must be allowed to use it; later bookings that follow from
  * the choice are not checked again. Who leaves the bank account open means the only one that takes his currency. If there
- * are several, he must name his.
+ * are several, he must name his, unless he only says that a planned transfer has come.
  */
 export const chooseWallet = async (
   context: Context,
-  { is_bank = false, method = 'cash', currency, ...values }: WalletChoice,
-  before = noWallet,
+  { is_bank = false, method, currency, ...values }: WalletChoice,
+  before: WalletIds & { method?: PaymentMethod } = noWallet,
 ): Promise<WalletIds> => {
   const chosen = chosenWallet(values, before)
   const { treasury_id, bank_account_id } = chosen
   if (treasury_id && treasury_id !== before.treasury_id) await checkTreasury(context, treasury_id)
 
-  const isBank = is_bank || (method === 'money_transfer' && !treasury_id)
-  if (!isBank || bank_account_id || !movesMoney(method)) return chosen
+  const way = method ?? before.method ?? 'cash'
+  const isBank = is_bank || (way === 'money_transfer' && !treasury_id)
+  if (!isBank || bank_account_id || !movesMoney(way)) return chosen
   const base = await baseCurrency(context)
   const [account, another] = await context.db
     .select({ id: bankAccounts.id })
     .from(bankAccounts)
     .where(inArray(bankAccounts.currency, [currency ?? base, base]))
     .limit(2)
-  if (another || (is_bank && !account)) throw invalid({ bank_account_id: 'required' })
-  return account ? { ...noWallet, bank_account_id: account.id } : chosen
+  if (is_bank ? another || !account : another && method) throw invalid({ bank_account_id: 'required' })
+  return account && !another ? { ...noWallet, bank_account_id: account.id } : chosen
 }
 
 export const currencyOfWallet = async (context: Context, { treasury_id, bank_account_id }: WalletIds) => {
