@@ -14,7 +14,7 @@ import { sampleCompany } from './testing/sample'
 const values: unknown[] = [
   { toString: 1, valueOf: 1, a: null },
   '{"a":null,"id":{"toString":1}}',
-  ['+275760-09-13', [null], { id: [] }],
+  ['+275760-09-13', [null], { id: [] }, '\ud800'],
   '+275760-09-13T00:00:00.000Z',
   'constructor',
   -1e300,

@@ -98,7 +98,7 @@ const asJson = (http: HttpContext, value: unknown, status: Refusal['status'] | 2
 const answer = async (http: HttpContext, database: Database, endpoint: Endpoint, locale: Locale) => {
   const { name, minutes } = callerClock(http)
   const query = unmarked(readQuery(new URL(http.req.url).searchParams.entries()))
-  const params = Object.fromEntries(Object.entries(http.req.param() as Record<string, string>))
+  const params = readQuery(Object.entries(http.req.param() as Record<string, string>))
   const offered = http.req.header('offered')
   const watched = offered ? watchOffered(offered, [...Object.keys(params), ...(endpoint.ignores ?? [])]) : undefined
   http.set('unread', watched?.unread)

@@ -37,7 +37,7 @@ export const isEmail = (text: string) => text.length <= longestEmail && /^[^\s@<
 
 const readText = (column: PgColumn, value: unknown) => {
   if (typeof value === 'object') return wrong
-  const text = String(value).replaceAll('\0', '').trim()
+  const text = String(value).trim()
   const { kind } = markOf(column)
   if (kind === 'code') return text.length > longestText ? tooLong : westernDigits(text)
   if (kind === 'email') return isEmail(text) ? text.toLowerCase() : wrong

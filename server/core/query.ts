@@ -15,6 +15,15 @@ const mostContainers = 200_000
 /** A field with such a name would break the object's conversion to text or number, or would change all objects. */
 const isReserved = (name: string) => name in Object.prototype || name === 'prototype'
 
+/**
+ * Leaves out null characters, which the database cannot store, and replaces half an emoji, which remains where a program
+ * has cut a text. Every text of a request passes here, so nothing behind has to think of them.
+ */
+export const storable = (text: string) => text.replaceAll('\0', '').toWellFormed()
+
+/** The beginning of a text, not cut within an emoji. */
+export const beginningOf = (text: string, length: number) => text.slice(0, length).replace(/\p{Surrogate}$/u, '')
+
 const isPlace = (part: string) => /^\d{1,4}$/.test(part)
 
 /** Reads `a[]=1&a[]=2` as a list and `a[b][c]=d` as nested objects. Reserved names are dropped. */
@@ -22,7 +31,8 @@ export const readQuery = (parameters: Iterable<[string, any]>): Query => {
   const query: Query = {}
   let fields = 0
   let gaps = 0
-  for (const [name, value] of parameters) {
+  for (const [given, value] of parameters) {
+    const name = storable(given)
     if (++fields > mostFields || name.length > longestName) throw new Refusal(413, 'too_much')
     const path = [name.split('[', 1)[0], ...[...name.matchAll(/\[([^[\]]*)\]/g)].map(match => match[1])]
     if (path.length > deepestName) throw new Refusal(413, 'too_much')
@@ -34,7 +44,7 @@ export const readQuery = (parameters: Iterable<[string, any]>): Query => {
       const key = Array.isArray(place) && !isPlace(part) ? place.length : part
       if (Array.isArray(place)) gaps += Math.max(0, Number(key) - place.length)
       if (gaps > mostGaps) throw new Refusal(413, 'too_much')
-      if (last) place[key] = value
+      if (last) place[key] = typeof value === 'string' ? storable(value) : value
       else place = place[key] ??= path[depth + 1] === '' || isPlace(path[depth + 1]) ? [] : {}
       if (typeof place !== 'object' || place === null || place instanceof File) place = {}
     })
@@ -42,22 +52,21 @@ export const readQuery = (parameters: Iterable<[string, any]>): Query => {
   return query
 }
 
-const dropReserved = (value: unknown, depth = 0) => {
-  if (!value || typeof value !== 'object') return
+const cleaned = (value: unknown, depth = 0): unknown => {
+  if (typeof value === 'string') return storable(value)
+  if (!value || typeof value !== 'object') return value
   if (depth > deepestJson) throw new Refusal(413, 'too_much')
-  if (Array.isArray(value)) for (const entry of value) dropReserved(entry, depth + 1)
-  else
-    for (const [name, entry] of Object.entries(value))
-      if (isReserved(name)) delete (value as Query)[name]
-      else dropReserved(entry, depth + 1)
+  if (Array.isArray(value)) return value.map(entry => cleaned(entry, depth + 1))
+  const fields = Object.entries(value).map(([name, entry]) => [storable(name), entry] as const)
+  return Object.fromEntries(
+    fields.filter(([name]) => !isReserved(name)).map(([name, entry]) => [name, cleaned(entry, depth + 1)]),
+  )
 }
 
 /** JSON from outside, without reserved names. */
 export const parseJson = (text: string) => {
   if (text.split(/[[{]/, mostContainers).length === mostContainers) throw new Refusal(413, 'too_much')
-  const value = JSON.parse(text)
-  dropReserved(value)
-  return value
+  return cleaned(JSON.parse(text)) as any
 }
 
 /** Most entries of a list, since each may cost queries. An endpoint allows more by `longerLists`. */
@@ -117,7 +126,7 @@ export const asIds = (value: unknown) =>
     .filter(Number.isInteger)
 
 /** The text without blanks around it; an empty text for anything that is not a text. */
-export const asText = (value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '').trim() : '')
+export const asText = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 /** The words of a search. Only the first few count, because each becomes a condition. */
 export const asWords = (value: unknown) =>

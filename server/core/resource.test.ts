@@ -93,11 +93,27 @@ test('what cannot be read or stored is refused, and is no failure of the server'
     owner.get(`${areas}/99999999999`),
     // No record can have such a high number, so nothing is found.
     owner.get(`${areas}?state_id=99999999999`),
-    owner.get(`${areas}?search=%00`),
-    owner.post(areas, { name: { en: 'a\0b' }, country_code: 'EG' }),
     owner.post(areas, {}, { 'content-type': 'multipart/form-data; boundary=none' }),
   ])
-  expect(answers.map(({ status }) => status)).toEqual([404, 200, 422, 422, 400])
+  expect(answers.map(({ status }) => status)).toEqual([404, 200, 400])
+})
+
+test('a text may hold what no text can, or an emoji where it is cut', async () => {
+  const { owner } = await company()
+  const form = new FormData()
+  form.set('name', JSON.stringify({ en: 'a\0b\ud83d' }))
+  form.set('country_code', 'EG')
+  for (const body of [{ name: 'a\0b\ud83d', country_code: 'EG' }, form]) {
+    const { id, name } = await owner.create(areas, body)
+    expect(name.en).toBe('ab\ufffd')
+    for (const begin of ['x', 'xx']) {
+      const long = { en: begin + '😀'.repeat(600) }
+      expect((await owner.put(`${areas}/${id}`, { name: long, country_code: 'EG' })).body.data?.name).toMatchObject(
+        long,
+      )
+    }
+  }
+  expect((await owner.get(`${areas}?search=%00x`)).body.total).toBe(2)
 })
 
 test('a day stays the day that it is where the caller is', async () => {

@@ -1,4 +1,5 @@
 import { fork } from 'node:child_process'
+import { storable } from './query'
 import { invalid } from './refusal'
 import { oneAtATime, workerFile } from './workers'
 
@@ -29,5 +30,5 @@ export const readSpreadsheet = async (file: unknown) => {
   if (!(file instanceof File)) throw invalid({ file: 'required' })
   const { sheet, tooLarge } = await inTurn(async () => readApart(new Uint8Array(await file.arrayBuffer())))
   if (!sheet) throw invalid({ file: tooLarge ? 'too_many_rows' : 'not_spreadsheet' })
-  return sheet
+  return sheet.map(row => row.map(cell => (typeof cell === 'string' ? storable(cell) : cell)))
 }

@@ -155,7 +155,7 @@ const check = async (context: Context, values: Values, before?: Values): Promise
   }
   if (values.is_branch && !values.branch_id) return { branch_id: 'required' }
   const isText = typeof body.code !== 'object' || !body.code
-  if (!isText || values.code!.length > 50 || values.code!.includes('\0')) return { code: 'wrong' }
+  if (!isText || values.code!.length > 50) return { code: 'wrong' }
 }
 
 export default [

@@ -43,7 +43,7 @@ const readLine = (line: AnyRow) => ({
   account: asId(line.account_id) ?? 0,
   debit: asNumber(line.debit ?? 0) ?? NaN,
   credit: asNumber(line.credit ?? 0) ?? NaN,
-  notes: typeof line.notes === 'string' ? line.notes.replaceAll('\0', '').trim() || null : null,
+  notes: typeof line.notes === 'string' ? line.notes.trim() || null : null,
   multi_centers: isTruthy(line.multi_centers),
   centers: sharesOf(line),
 })

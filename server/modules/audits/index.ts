@@ -5,7 +5,7 @@ import { defineApp } from '../../core/app-module'
 import { kindOf, markOf, tables } from '../../core/columns'
 import { atOnce, type Context } from '../../core/context'
 import { hiddenChange, onRecordEvent, type RecordEvent } from '../../core/events'
-import { asIds } from '../../core/query'
+import { asIds, beginningOf } from '../../core/query'
 import { record, type RecordFrom } from '../../core/record'
 import { during, resource } from '../../core/resource'
 import { insertAll } from '../../core/rows'
@@ -25,7 +25,7 @@ const longest = 1000
 /** The beginning of a long text says enough, and whole texts would fill the table. */
 const shortened = (value: unknown) => {
   const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? '')
-  return text.length > longest ? `${text.slice(0, longest)}…` : (value ?? null)
+  return text.length > longest ? `${beginningOf(text, longest)}…` : (value ?? null)
 }
 
 const parentOf = ({ table, record }: RecordEvent) => {

@@ -210,13 +210,13 @@ export const resultAccounts = async ({ db }: Context, ids: number[]) => {
 
 /** Finds the account whose code a form has sent in this field. */
 export const accountByCode = async ({ db }: Context, field: string, code: unknown) => {
-  const readable = typeof code !== 'object' && !String(code).includes('\0')
-  const [account] = readable
-    ? await db
-        .select()
-        .from(accounts)
-        .where(eq(accounts.code, String(code)))
-    : []
+  const [account] =
+    typeof code !== 'object'
+      ? await db
+          .select()
+          .from(accounts)
+          .where(eq(accounts.code, String(code)))
+      : []
   if (!account) throw invalid({ [field]: 'missing_record' })
   return account
 }

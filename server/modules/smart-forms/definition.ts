@@ -16,7 +16,7 @@ import type { FieldErrors } from '../../core/refusal'
 import type { FormerProperty, FormRow } from './tables'
 import { texts } from './texts'
 
-const asWritten = (value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '') : '')
+const asWritten = (value: unknown) => (typeof value === 'string' ? value : '')
 
 const inBoth = (value: unknown): SfsText => {
   const { ar, en } = asObject(value)

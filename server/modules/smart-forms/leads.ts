@@ -5,6 +5,7 @@ import { callers } from '../../core/callers'
 import type { Context } from '../../core/context'
 import { isEmail } from '../../core/input'
 import { companyTimeZone } from '../../core/dates'
+import { beginningOf } from '../../core/query'
 import type { Found } from '../../core/record'
 import { users } from '../auth/tables'
 import { userName } from '../auth/users'
@@ -75,7 +76,7 @@ const makeLead = async (context: Context, action: SfsAction, form: FormRow, subm
   await leadsWithoutPhone.create(context, {
     company,
     referral: given.referral || 'Website',
-    notes: [given.notes, ...refused].filter(Boolean).join('\n').slice(0, longestNotes),
+    notes: beginningOf([given.notes, ...refused].filter(Boolean).join('\n'), longestNotes),
     contacts: [contact],
   })
 }

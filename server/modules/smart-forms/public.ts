@@ -65,8 +65,6 @@ const read = async (context: Context) => {
   return { data: { slug, width, video_url, translations, properties, actions: [], ip_submitted } }
 }
 
-const unstorable = (answer: unknown) => (typeof answer === 'string' ? answer.replaceAll('\0', '') : answer)
-
 /**
  * Also accepts answers to fields that the form no longer has, because somebody may have opened it before they were
  * removed.
@@ -79,7 +77,7 @@ const readAnswers = async (context: Context, form: FormRow, given: unknown) => {
   for (const property of wholeProperties(form)) {
     const { id, label, hidden, is_block } = property
     const isPresent = present.has(id)
-    const answer = hidden && isPresent ? firstAnswer(property) : unstorable(sent[id])
+    const answer = hidden && isPresent ? firstAnswer(property) : sent[id]
     const fault = is_block
       ? undefined
       : faultOfAnswer({ ...property, is_required: isPresent && !hidden && property.is_required }, answer)

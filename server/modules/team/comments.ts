@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm'
 import sanitizeHtml from 'sanitize-html'
 import type { Context } from '../../core/context'
-import { asIds } from '../../core/query'
+import { asIds, beginningOf } from '../../core/query'
 import { counted, linked, one, record, tie, type Fields, type RecordFrom, type RecordType } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { resource } from '../../core/resource'
@@ -92,7 +92,7 @@ const tell = async (
   const others = ids.filter((id): id is number => !!id && id !== member!.id)
   const { component, modal } = threads.get(commentable_type) ?? {}
   await notifyMembers(context, await readersAmong(context, commentable_type, commentable_id, others), {
-    body: `${member!.name}: ${plainText(body).slice(0, 200)}`,
+    body: `${member!.name}: ${beginningOf(plainText(body), 200)}`,
     ...((component || modal) && { action: { component, modal, context: commentable_id } }),
   })
 }

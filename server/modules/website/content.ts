@@ -37,7 +37,7 @@ export type WebPage = Sent<Awaited<ReturnType<typeof pageWithContent>>>
 /** Refuses text that cannot be read. Storing an empty text instead would delete the page's content. */
 const asMarkup = (field: string, value: unknown) => {
   if (typeof value !== 'string') throw invalid({ [field]: 'wrong' })
-  return value.replaceAll('\0', '')
+  return value
 }
 
 const asMap = (value: unknown): Record<string, unknown> => {
