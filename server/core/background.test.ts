@@ -1,3 +1,4 @@
+import { inspect } from 'node:util'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { tags } from '../modules/common/tables'
 import { company } from '../testing/suite'
@@ -55,6 +56,24 @@ test('a routine runs when it is due, once among several servers, and again after
   await look()
   await look()
   expect(await notes(here)).toEqual(['round 2', 'round 3', 'round 4'])
+})
+
+test('the log tells which table has refused a row and why, but not the row', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => log.mockRestore())
+  const here = await company()
+  const rows = [
+    { id: 1, name: 'Amal' },
+    { id: 1, name: 'Amal' },
+  ]
+  const run = async ({ db, tenant }: Context) => {
+    if (tenant.id === here.tenant.id) await db.insert(tags).values(rows)
+  }
+  await runRoutines(here.database, { refused: { everyMinutes: 60, run } })
+  const told = log.mock.calls.map(call => inspect(call)).join()
+  expect(told).toMatch(/The database refused a query of tags: duplicate key value violates unique constraint "\w+"/)
+  expect(told).toContain('background.test.ts')
+  expect(told).not.toContain('Amal')
 })
 
 test('each server stores what it keeps in mind', async () => {

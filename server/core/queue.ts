@@ -6,7 +6,8 @@ import { moment } from './columns'
 import { inBackground, type Context } from './context'
 import type { Database } from './database'
 import { due, isDue } from './due'
-import { logFailure } from './start'
+import { storable } from './query'
+import { logFailure, withoutValues } from './start'
 import { tenants, type Tenant } from './tenants'
 import { oneAtATime } from './workers'
 
@@ -196,13 +197,12 @@ export const sendingQueue = <Table extends PgTable>(
     const { row, hand } = taken
     const failure = await (hand ? hand() : Promise.reject(new Refused('No provider is set up'))).then(
       () => null,
-      (error: Error) => error,
+      error => withoutValues(error) as Error,
     )
     const wait = failure && !(failure instanceof Refused) ? tries[row.attempts - 1] : undefined
     const outcome = {
       sent_at: failure ? null : new Date(),
-      // What a host answers may contain this character, which PostgreSQL does not store.
-      error: failure && (failure.message || String(failure)).replaceAll('\0', ''),
+      error: failure && storable(failure.message || String(failure)),
       due_at: wait === undefined ? null : inSeconds(wait),
     }
     unnoted.add(id)

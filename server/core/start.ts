@@ -1,3 +1,4 @@
+import { DrizzleQueryError } from 'drizzle-orm'
 import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { resolve } from 'node:path'
@@ -55,6 +56,23 @@ export const explained = (error: any): unknown => {
   return sentence && !(error instanceof CannotStart) ? new CannotStart(sentence(message || code)) : error
 }
 
+/**
+ * An error as it may be kept and logged. What the database has refused are customers' data, so its error names the table
+ * and the reason in place of the values.
+ */
+export const withoutValues = (error: unknown) => {
+  if (!(error instanceof DrizzleQueryError)) return error
+  const { code, table, message } = (error.cause ?? {}) as { code?: string; table?: string; message?: string }
+  // What does not fit into a column is quoted.
+  const reason = code?.startsWith('22') ? message?.replace(/"[^]*"/, '"…"') : message
+  const place = table ?? /\b(?:into|update|from) "(\w+)"/.exec(error.query)?.[1]
+  const told = new Error(
+    `${place ? `The database refused a query of ${place}` : 'The database refused a query'}: ${reason}`,
+  )
+  const [, way] = error.stack!.split(error.message)
+  return Object.assign(told, { code, stack: `${told}${way ?? ''}` })
+}
+
 export const throwExplained = (error: unknown): never => {
   throw explained(error)
 }
@@ -73,7 +91,7 @@ export const tellingHowFar = async <T>(tell: Tell | undefined, place: () => stri
 
 export const giveUp = (failure: unknown): never => {
   const error = explained(failure)
-  console.error(error instanceof CannotStart ? error.message : error)
+  console.error(error instanceof CannotStart ? error.message : withoutValues(error))
   process.exit(1)
 }
 
@@ -86,7 +104,7 @@ const lastTold = new Map<string, number>()
  * line a minute, without the place where it was met.
  */
 export const logFailure = (place: string, error: unknown) => {
-  if (!(error instanceof CannotStart)) return console.error(place, error)
+  if (!(error instanceof CannotStart)) return console.error(place, withoutValues(error))
   const kind = error.message.replace(/\(.*\)/, '')
   if (Date.now() - (lastTold.get(kind) ?? -Infinity) < pauseOfLines) return
   lastTold.set(kind, Date.now())

@@ -1,6 +1,7 @@
 import { and, eq, gt, inArray, isNotNull } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { push, type PushMessage } from '../../core/push'
+import { logFailure } from '../../core/start'
 import { sessions } from './tables'
 
 /** A device gets only messages of the user who logged in on it last. */
@@ -28,6 +29,6 @@ export const pushTo = async (context: Context, messages: Map<number, PushMessage
   }
   // The caller does not wait for the push service.
   afterCommit(() => {
-    for (const device of devices) void deliver(device).catch(error => console.error('push', error))
+    for (const device of devices) void deliver(device).catch(error => logFailure('push', error))
   })
 }

@@ -4,6 +4,7 @@ import { undoneAlone, type Context } from '../../core/context'
 import type { Db } from '../../core/database'
 import { onRecordEvent, type RecordEvent } from '../../core/events'
 import { Refusal } from '../../core/refusal'
+import { logFailure } from '../../core/start'
 import { say } from '../../core/texts'
 import { actions } from './actions'
 import { sources, type Happening } from './sources'
@@ -14,7 +15,7 @@ const apart = async <T>(context: Context, events: EventRow[], work: (context: Co
   try {
     return await undoneAlone(context, work)
   } catch (failure) {
-    if (!(failure instanceof Refusal)) console.error('automation', failure)
+    if (!(failure instanceof Refusal)) logFailure('automation', failure)
     const reason = failure instanceof Refusal ? failure.text : 'failed'
     const error = { en: say('en', reason), ar: say('ar', reason) }
     await context.db.insert(eventRuns).values(events.map(({ id }) => ({ event_id: id, error })))
