@@ -14,8 +14,11 @@ const changedBy = ({ path }: Step) => idsIn(path)
 /** Whether a step works with what another has made or changed. */
 const worksWith = (step: Step, other: Step) =>
   idsIn([step.path, step.body]).some(id => placeOf(id) === other.place || changedBy(other).includes(id))
-/** Money goes into the wallets that there are. */
-const needs = (step: Step, other: Step) => /treasuries|bank-accounts/.test(other.path) || worksWith(step, other)
+/** Money goes into the wallets that there are, and what is imported again replaces what was imported before. */
+const needs = (step: Step, other: Step) =>
+  /treasuries|bank-accounts/.test(other.path) ||
+  (step.body instanceof FormData && step.path === other.path) ||
+  worksWith(step, other)
 
 const daysIn = ({ at, body }: Step) =>
   [new Date(at), ...Object.values(body ?? {})].flatMap(
@@ -84,6 +87,7 @@ test.for(seeds)('undone is undone: seed %i', options, seed =>
             ? newStep({ verb: 'post', path: `${path}/cancel/${id}`, headers })
             : newStep({ verb: 'delete', path: `${path}/${id}`, headers }),
         )
+    if (!undoing.length) return
     const own = [step, ...undoing].map(({ place }) => place)
     return async steps => {
       if (!steps.includes(step) || !(await tell([...steps, ...undoing]))) return []
