@@ -11,6 +11,7 @@ import { mount } from '@/core/testing/mount'
 import InvoicePaymentForm from './components/InvoicePaymentForm.vue'
 import { monthsOf } from './documents'
 import InvoicePayment from './editor/InvoicePayment.vue'
+import InvoiceRepairs from './editor/InvoiceRepairs.vue'
 import { useInvoiceEditor, type InvoiceEditor } from './editor/use-invoice-editor'
 import { prefillFromInvoice } from './prefill'
 import { buildInvoiceQrCode } from './print/qr-code'
@@ -106,6 +107,35 @@ test('a sale by transfer says that it needs a bank account', async () => {
   expect(root.textContent).toContain('shared.bank_account *')
 })
 
+test('the parts of a repair follow the rate of the invoice, and are taken off it again', async () => {
+  const part = { service_order_id: 5, item_id: 1, item: { id: 1, name: 'Toner' }, quantity: 2, price: 950 }
+  fakeServer({
+    'GET modules/invoices/form-data': { data: { default_settings: [] } },
+    'GET modules/invoices/repairs-to-bill': { data: [part] },
+  })
+  let editor!: InvoiceEditor
+  const start = () => (editor = useInvoiceEditor(() => Promise.reject(new Error())))
+  const { root } = mount(
+    { setup: () => (start(), () => h(InvoiceRepairs, { editor })) },
+    {},
+    {},
+    { install: installMixin },
+  )
+  await editor.open({ type: 'invoices' })
+  const { values } = editor.form
+  values.invoiceable = { id: 7 }
+  const press = (text: string) =>
+    vi.waitFor(() => {
+      const found = [...root.querySelectorAll('button')].find(button => button.textContent?.includes(text))
+      return found ? found.click() : Promise.reject(new Error(root.textContent!))
+    })
+  await press('invoices.bill_repair')
+  editor.setRate(50)
+  expect(values).toMatchObject({ repair_ids: [5], items: [{ item_id: 1, quantity: 2, currency_price: 19 }] })
+  await press('invoices.leave_repair_out')
+  expect(values).toMatchObject({ repair_ids: [], items: [{ item_id: null }] })
+})
+
 test('a return gives shipping back with the last goods only, and asks for no bank account of its sale', async () => {
   const line = { id: 3, item_id: 1, name: 'Lamp', quantity: 6, currency_price: 100 }
   const worths = { subtotal: 600, discount: 0, total_discount_amount: 0, taxes: 0, extra_tax_amount: 0, total_cost: 0 }
@@ -170,6 +200,8 @@ test('with automatic invoicing only an invoice whose goods change asks for a war
   editor.form.values.po = '17'
   await editor.save(false)
   expect(server.sent.at(-1)!.method).toBe('POST')
+  // The server asks whoever says nothing about repairs.
+  expect(server.sent.at(-1)!.data).toMatchObject({ repair_ids: [] })
   expect(askForWarehouse).not.toHaveBeenCalled()
   editor.form.values.items[0].quantity = 7
   await editor.save(false)?.catch(() => {})

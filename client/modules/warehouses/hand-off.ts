@@ -45,7 +45,7 @@ export const moveOpenGoods = async (
   const open = new Map(goods.map(({ item_id, quantity }) => [item_id, quantity]))
   const items = lines.flatMap(({ id, item, ...line }) => {
     const quantity = Math.min(line.quantity, open.get(item?.id ?? 0) ?? 0)
-    if (!item || !quantity) return []
+    if (!item || item.is_service || !quantity) return []
     open.set(item.id, exactSum([open.get(item.id), -quantity]))
     const limits = { quantity, quantity_limit: quantity, custom_price: 1, custom_cost: 1 }
     return [{ source_line_id: id, item: copyOf(item), ...limits }]

@@ -382,7 +382,7 @@ test('the invoice for the parts of a repair takes none of them out of the stock 
     return owner.post(invoices, { invoiceable_id: lotus.id, is_draft: false, ...moved, items, ...more })
   }
   // Who says nothing is asked, unless he bills an order. Others are sold as ever.
-  expect((await write({})).body.errors).toHaveProperty('repair_ids')
+  for (const said of [{}, { repair_ids: null }]) expect((await write(said)).body.errors).toHaveProperty('repair_ids')
   const ordered = {
     customer_id: lotus.id,
     payment_type: 'cash',

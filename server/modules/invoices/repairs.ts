@@ -56,7 +56,7 @@ export const checkRepairs = async (
       throw invalid({ repair_ids: 'missing_record' })
   }
   const isPublishing = !invoice.is_draft && (!before || before.is_draft)
-  if (!isPublishing || sales_order_id || context.body.repair_ids !== undefined) return repair_ids
+  if (!isPublishing || sales_order_id || context.body.repair_ids) return repair_ids
   for (const repair of await recentRepairs(context, customer_id, id)) {
     const line = lines.find(({ item_id }) => repair.goods.some(good => good.item_id === item_id))
     if (line && !repair_ids.includes(repair.id))

@@ -86,7 +86,8 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     blank: () => blankInvoice(opening.value.type),
     read: invoice => valuesOfInvoice(invoice as Invoice),
     payload: values => ({ ...sentInvoice(values), is_draft: asDraft }),
-    sendsAlways: ['is_draft'],
+    // Whoever publishes a draft has seen which repairs it bills.
+    sendsAlways: ['is_draft', 'repair_ids'],
     waits: isUntouched,
     rules: values => ({
       invoiceable: values.client_type === 'customer' ? { required } : {},
