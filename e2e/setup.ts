@@ -1,7 +1,7 @@
 import type { TestProject } from 'vitest/node'
 import { copyData } from '../server/testing/data'
 import { keptSample, samplePassword } from '../server/testing/sample'
-import { startSuite } from '../server/testing/start'
+import { buildSuite, startSuite } from '../server/testing/start'
 
 declare module 'vitest' {
   export interface ProvidedContext {
@@ -18,7 +18,7 @@ declare module 'vitest' {
 }
 
 export default async (project: TestProject) => {
-  const sampleData = await keptSample()
+  const [sampleData] = await Promise.all([keptSample(), buildSuite()])
   const suite = await startSuite({ DATA_DIR: copyData(sampleData) })
   project.provide('sampleData', sampleData)
   project.provide('suiteAddress', suite.address)

@@ -19,6 +19,7 @@ const build = async (...options) => {
 }
 
 process.env.NODE_ENV ??= 'production'
+const onlyBuilds = process.argv.includes('--only-build')
 
 const built = ['dist/client/index.html', 'dist/server/main.js']
 const sources = ['client', 'contract', 'server', 'package-lock.json', 'vite.config.ts']
@@ -28,7 +29,7 @@ if (!built.every(file => existsSync(file) && changed(file) >= lastChange)) {
   await build('--ssr')
   const client = build('--outDir', '../dist/client.new')
   // A new database is made meanwhile. Existing data are not touched before the whole version is there.
-  const isNew = !process.env.DATABASE_URL && !existsSync(`${process.env.DATA_DIR ?? 'data'}/database`)
+  const isNew = !onlyBuilds && !process.env.DATABASE_URL && !existsSync(`${process.env.DATA_DIR ?? 'data'}/database`)
   if (isNew) await import('../dist/server/begin.js')
   await client
   // The client comes to its place last, so that the next start builds again if this one is interrupted.
@@ -36,4 +37,4 @@ if (!built.every(file => existsSync(file) && changed(file) >= lastChange)) {
   renameSync('dist/client.new', 'dist/client')
 }
 
-await import('../dist/server/main.js')
+if (!onlyBuilds) await import('../dist/server/main.js')

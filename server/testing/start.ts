@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { createServer, type AddressInfo } from 'node:net'
 import { temporaryFolder } from './data'
 
@@ -10,19 +11,26 @@ const freePort = () =>
     })
   })
 
+/** Tests must not reach any other host. */
+const environmentOfTests = () => ({ ...process.env, NODE_ENV: 'production', MAP_TILE_HOST: '' })
+
+/** Builds the suite if it has changed, so that no start has to. */
+export const buildSuite = async () => {
+  const options = { env: environmentOfTests(), stdio: 'inherit' as const }
+  const [status] = await once(spawn(process.execPath, ['scripts/start.mjs', '--only-build'], options), 'exit')
+  if (status !== 0) throw new Error('The suite cannot be built.')
+}
+
 /** Starts the built suite with its sample company as users start it, or another `program` of the suite. */
 export const startSuite = async (environment: Record<string, string> = {}, program = ['scripts/start.mjs']) => {
   const port = await freePort()
   const mails = temporaryFolder()
   const running = spawn(process.execPath, program, {
     env: {
-      ...process.env,
-      NODE_ENV: 'production',
+      ...environmentOfTests(),
       PORT: String(port),
       DATA_DIR: temporaryFolder(),
       MAIL_FOLDER: mails,
-      // Tests must not reach any other host.
-      MAP_TILE_HOST: '',
       ...environment,
     },
     stdio: ['ignore', 'pipe', 'inherit'],
