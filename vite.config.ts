@@ -33,8 +33,10 @@ const tests = (name: string, include: string[], options = {}) => ({
   test: { name, include, ...options },
 })
 
-const ofApps = 'server/modules/**/*.test.ts'
 const onServer = { globalSetup: path('server/testing/setup.ts'), testTimeout: 60_000, hookTimeout: 60_000 }
+
+/** Loaded for tests only, since a build needs nothing of Vitest. */
+const sequencer = process.env.VITEST ? (await import('./scripts/longest-first.ts')).LongestFirst : undefined
 
 export default defineConfig(({ isSsrBuild, command }) => ({
   // Tests are run again when anything below this folder has changed. They may also build the suite first.
@@ -75,6 +77,7 @@ export default defineConfig(({ isSsrBuild, command }) => ({
   },
   test: {
     reporters: ['default', path('scripts/reporter.ts')],
+    sequence: { sequencer },
     projects: [
       tests('unit', ['contract/**/*.test.ts', 'client/**/*.test.ts'], {
         environment: 'happy-dom',
@@ -85,10 +88,13 @@ export default defineConfig(({ isSsrBuild, command }) => ({
         setupFiles: path('client/core/testing/patience.ts'),
         expect: { poll: { timeout: 20_000 } },
       }),
-      tests('server', ['server/**/*.test.ts'], { ...onServer, exclude: [ofApps] }),
       // These files share the loaded apps and the database, since loading them takes longer than most tests. So they
       // must not use `vi.mock`.
-      tests('server-apps', [ofApps], { ...onServer, isolate: false, setupFiles: path('server/testing/restore.ts') }),
+      tests('server', ['server/**/*.test.ts'], {
+        ...onServer,
+        isolate: false,
+        setupFiles: path('server/testing/restore.ts'),
+      }),
       tests('browser', ['e2e/**/*.test.ts'], {
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
         // Limits are only for tests that hang. A busy machine must not reach them.

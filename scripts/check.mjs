@@ -46,7 +46,7 @@ const steps = {
   types: [types(paths)],
   style: [style(paths), format(paths)],
   tests: [
-    tests('tests', ['unit', 'server*'], [...paths.map(testsIn), ...(apps.length ? tellingGaps : [])], {
+    tests('tests', ['unit', 'server'], [...paths.map(testsIn), ...(apps.length ? tellingGaps : [])], {
       APPS: apps.join(),
     }),
   ],
@@ -61,7 +61,7 @@ if (!names.length || flags.some(flag => flag !== 'watch' && !Object.hasOwn(steps
 if (flags.includes('watch')) {
   const watching = spawn(
     'node_modules/.bin/vitest',
-    ['watch', ...projects(['unit', 'server*']), ...paths.map(testsIn)],
+    ['watch', ...projects(['unit', 'server']), ...paths.map(testsIn)],
     {
       stdio: 'inherit',
     },

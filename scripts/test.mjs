@@ -22,13 +22,13 @@ const cores = availableParallelism()
 const step = (name, projects, share = 0.4) =>
   tests(name, projects, [`--maxWorkers=${workersFor(sideBySide ? cores * share : cores - 1)}`, ...args])
 
-const onPostgres = step('server tests on PostgreSQL', ['server*'])
+const onPostgres = step('server tests on PostgreSQL', ['server'])
 onPostgres.command.unshift(process.execPath, 'scripts/with-postgres.mjs')
 
 // The lanes take about the same time. Journeys often wait for their pages, so more of them run at once.
 const lanes = [
   [types(), format(['.']), ...(alsoPostgres ? [onPostgres] : [])],
-  [step('server tests', ['server*']), step('unit tests', ['unit']), style(['.'])],
+  [step('server tests', ['server']), step('unit tests', ['unit']), style(['.'])],
   [step('browser tests', ['browser'], 0.5)],
 ]
 const results = await runLanes(sideBySide ? lanes : [lanes.flat()])

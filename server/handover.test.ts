@@ -43,7 +43,9 @@ const staysHis = [
 ]
 
 test('every column with a member who still has something to do says how that is handed over', () => {
-  const columns = [...tables.keys()].flatMap(table =>
+  // Other tests have tables of their own.
+  const ofSuite = [...tables.keys()].filter(table => !getTableName(table).startsWith('test_'))
+  const columns = ofSuite.flatMap(table =>
     Object.values(getTableColumns(table))
       .filter(column => markOf(column).refersTo?.() === members && !parts.has(column))
       .map(column => `${getTableName(table)}.${column.name}`),

@@ -82,7 +82,7 @@ test('each server stores what it keeps in mind', async () => {
   const run = async (context: Context) => context.tenant.id === here.tenant.id && note(context, `time ${++times}`)
   const look = () => runRoutines(here.database, { store: { everyMinutes: 60, onEachServer: true, run } })
   await Promise.all([look(), look()])
-  expect(await notes(here)).toEqual(['time 1', 'time 2'])
+  expect((await notes(here)).sort()).toEqual(['time 1', 'time 2'])
 })
 
 test('a task goes on at the step that failed, in the name of who began it, and ends with a refusal', async () => {

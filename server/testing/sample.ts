@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { inject } from 'vitest'
+import { afterAll, inject } from 'vitest'
 import { openDatabase } from '../core/database'
 import { tenants } from '../core/tenants'
 import { serverSettings } from '../settings'
@@ -51,6 +51,7 @@ export const sampleCompany = async () => {
   const onServer = prepared ? await sampleOnServer(process.env.DATABASE_URL!, prepared) : undefined
   const folder = (serverSettings.DATA_DIR = copyData(onServer?.folder ?? (await keptSample())))
   const database = await openDatabase(onServer?.address ?? join(folder, 'database'), { durable: false })
+  afterAll(() => database.close())
   const [tenant] = await database.system(db => db.select().from(tenants))
   return { database, tenant }
 }
