@@ -166,9 +166,12 @@ export const openedBy = async (page: Page, click: () => Promise<void>) => {
   return Buffer.from(bytes)
 }
 
+/** What the owner's browser would keep, by the mail folder of his server. Each login hashes his password. */
+const ownerAt = new Map<string, ReturnType<typeof keptBy>>()
+
 /** Calls the API as the owner, to prepare data for a test: with a body it sends a POST, without one a GET. */
 export const prepare = async (path: string, body?: object, place = shared(), method?: 'PUT') => {
-  const kept = await keptBy(place, owner())
+  const kept = await (ownerAt.get(place.mails) ?? ownerAt.set(place.mails, keptBy(place, owner())).get(place.mails)!)
   const headers = { 'tenant-key': kept.qv_tenant_key, authorization: `Bearer ${JSON.parse(kept.qv_tenant_auth)}` }
   return request(place, path, headers, body, method)
 }

@@ -23,8 +23,10 @@ const declaredIn = (folder: string) => {
 const folders = new Map(readdirSync('client/modules').flatMap(folder => declaredIn(folder).map(key => [key, folder])))
 const noApp = 'the frame'
 
-/** `WALK=crm,items` limits the test to these apps. */
-const walks = [noApp, ...new Set(folders.values())].filter(name => process.env.WALK?.split(',').includes(name) ?? true)
+/** `WALK=crm,items` limits the test to these apps. The one with most pages comes first, since only a few walk at a time. */
+const walks = [...new Set(['crm', noApp, ...folders.values()])].filter(
+  name => process.env.WALK?.split(',').includes(name) ?? true,
+)
 
 /** The addresses of all pages of an app that the owner can open, from the router of the running client. */
 const addresses = async (page: Page, walk: string) =>
@@ -35,6 +37,18 @@ const addresses = async (page: Page, walk: string) =>
     )
     .filter(path => !/[:(]|^\/(tenancy|test|unauthorized|auth|my\/settings)/.test(path))
 
+const openWalk = async () => {
+  const complaints: string[] = []
+  // Records that are in use cannot be deleted (409).
+  const page = await openPage({ as: owner(), at: suite, complaints, expected: /\b409\b/ })
+  const settled = watchRequests(page)
+  await load(page, '/home')
+  await settled()
+  return { page, settled, complaints }
+}
+/** To log in and load the client takes as long as several pages. So each walk goes on where another has ended. */
+const ended: Awaited<ReturnType<typeof openWalk>>[] = []
+
 let deleted = 0
 const withFigures = new Set<string>()
 
@@ -42,12 +56,8 @@ test.concurrent.for(walks)(
   'every page of %s opens for the owner without an error, and shows after a deletion what a new visit finds',
   { timeout: 400_000 },
   async (walk, { expect }) => {
-    const complaints: string[] = []
-    // Records that are in use cannot be deleted (409).
-    const page = await openPage({ as: owner(), at: suite, complaints, expected: /\b409\b/ })
-    const settled = watchRequests(page)
-    await load(page, '/home')
-    await settled()
+    const own = ended.pop() ?? (await openWalk())
+    const { page, settled, complaints } = own
     const pages = await addresses(page, walk)
     const visit = async (address: string) => {
       await follow(page, address)
@@ -80,7 +90,7 @@ test.concurrent.for(walks)(
       expect.soft(await tellsTheSame(address), `${address} after a deletion`).toBe(true)
       expect.soft(complaints.splice(0), address).toEqual([])
     }
-    await page.context().close()
+    ended.push(own)
   },
 )
 
@@ -88,9 +98,7 @@ test.skipIf(process.env.WALK)('the walk has deleted something in many lists', ()
 
 // After the walks, since what they delete would change the totals.
 test('a figure in a report and the list to which it leads come to the same', async () => {
-  const page = await openPage({ as: owner(), at: suite })
-  const settled = watchRequests(page)
-  await load(page, '/home')
+  const { page, settled, complaints } = ended.pop() ?? (await openWalk())
   const visit = async (address: string) => {
     await follow(page, address)
     await settled()
@@ -101,5 +109,6 @@ test('a figure in a report and the list to which it leads come to the same', asy
     followed.push(...(await followFigures(page, address, visit)))
   }
   expect(followed.filter(({ agrees }) => !agrees)).toEqual([])
+  expect(complaints).toEqual([])
   if (!process.env.WALK) expect(followed.filter(({ figure }) => figure).length).toBeGreaterThan(7)
 })
