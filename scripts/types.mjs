@@ -1,10 +1,11 @@
-// Checks the types of the given files and folders, or of everything.
-import { spawn } from 'node:child_process'
+// Checks the types of the given files and folders, or of everything. What needs types to be seen is checked along with them.
+import { ESLint } from 'eslint'
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { createServer } from 'node:net'
 import { resolve, sep } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import tseslint from 'typescript-eslint'
 
 /**
  * Waits until no other check runs. A port serves as the lock, since the system frees it when the process ends in any
@@ -21,19 +22,11 @@ const takeTurn = async () => {
   while (!(await free())) await pause(1000)
 }
 
-/** This needs several gigabytes of memory, so only one runs at a time on a machine. */
-const checkAll = async () => {
-  await takeTurn()
-  const args = ['--max-old-space-size=8192', 'node_modules/vue-tsc/bin/vue-tsc.js', '--noEmit']
-  const running = spawn(process.execPath, args, { stdio: 'inherit' })
-  process.on('SIGTERM', () => running.kill())
-  running.on('exit', status => process.exit(status ?? 1))
-}
+const require = createRequire(import.meta.url)
+const ts = require('typescript')
 
-/** Checks only the chosen files. Of the files that they import, the compiler works out only the types that are used. */
-const checkSome = paths => {
-  const require = createRequire(import.meta.url)
-  const ts = require('typescript')
+/** Of the files that the chosen ones import, the compiler works out only the types that are used. */
+const compile = isChosen => {
   // The compiler's extension for Vue components, in the versions that vue-tsc uses.
   const ofVueTsc = createRequire(require.resolve('vue-tsc'))
   const vue = ofVueTsc('@vue/language-core')
@@ -44,7 +37,6 @@ const checkSome = paths => {
   const project = ts.parseJsonConfigFileContent(config, ts.sys, resolve(), {}, resolve('tsconfig.json'), [], components)
   const { vueOptions } = vue.createParsedCommandLine(ts, ts.sys, resolve('tsconfig.json'))
 
-  const isChosen = file => paths.some(path => `${resolve(file)}${sep}`.startsWith(`${resolve(path)}${sep}`))
   const chosen = project.fileNames.filter(isChosen)
   // Such a file changes the types of files that do not import it.
   const widensOthers = file => /^declare (module|global)/m.test(readFileSync(file, 'utf8'))
@@ -54,13 +46,36 @@ const checkSome = paths => {
   const program = proxyCreateProgram(ts, ts.createProgram, () => ({
     languagePlugins: [vue.createVueLanguagePlugin(ts, options, vueOptions, id => id)],
   }))({ host, options, rootNames: [...chosen, ...project.fileNames.filter(widensOthers)] })
+  return { host, program, chosen }
+}
 
-  const mistakes = chosen
-    .map(file => program.getSourceFile(file))
-    .flatMap(file => [...program.getSyntacticDiagnostics(file), ...program.getSemanticDiagnostics(file)])
-  process.stdout.write(ts.formatDiagnostics(mistakes, host))
-  process.exitCode = mistakes.length ? 1 : 0
+/** A check that nobody waits for refuses nothing: its failure would only reach the log. */
+const findForgotten = async (program, files) => {
+  const eslint = new ESLint({
+    overrideConfigFile: true,
+    overrideConfig: {
+      files: ['**/*.{ts,js,mjs}'],
+      languageOptions: { parser: tseslint.parser, parserOptions: { programs: [program] } },
+      linterOptions: { reportUnusedDisableDirectives: 'off' },
+      plugins: { '@typescript-eslint': tseslint.plugin },
+      rules: { '@typescript-eslint/no-floating-promises': 'error' },
+    },
+  })
+  const found = files.length ? await eslint.lintFiles(files) : []
+  return (await eslint.loadFormatter()).format(found)
 }
 
 const paths = process.argv.slice(2)
-await (paths.length ? checkSome(paths) : checkAll())
+if (!paths.length) await takeTurn()
+const isIn = folders => file => folders.some(path => `${resolve(file)}${sep}`.startsWith(`${resolve(path)}${sep}`))
+const { host, program, chosen } = compile(isIn(paths.length ? paths : ['.']))
+const mistakes = [
+  ...program.getOptionsDiagnostics(),
+  ...program.getGlobalDiagnostics(),
+  ...chosen
+    .map(file => program.getSourceFile(file))
+    .flatMap(file => [...program.getSyntacticDiagnostics(file), ...program.getSemanticDiagnostics(file)]),
+]
+const forgotten = await findForgotten(program, chosen.filter(isIn(['server', 'scripts'])))
+process.stdout.write(ts.formatDiagnostics(mistakes, host) + forgotten)
+process.exitCode = mistakes.length || forgotten ? 1 : 0
