@@ -1,13 +1,19 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
 import { promisify } from 'node:util'
+import { oneAtATime } from './workers'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+
+/** Node.js has four threads for what takes long. Hashes may keep two of them; answers are packed in the others. */
+const lines = [oneAtATime(), oneAtATime()]
+let turn = 0
+const inLine = <T>(work: () => Promise<T>) => lines[turn++ % lines.length](work)
 
 /** Each guess costs 32 MB and some tenths of a second. Each hash stores its cost, so the cost can rise later. */
 const cost = [2 ** 15, 8, 3]
 
 const keyOf = (password: string, salt: Buffer, [N, r, p]: number[]) =>
-  derive(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * N * r })
+  inLine(() => derive(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * N * r }))
 
 const stored = (salt: Buffer, key: Buffer) =>
   ['scrypt', ...cost, salt.toString('base64'), key.toString('base64')].join('$')
