@@ -72,7 +72,8 @@ export const quantity = () => numeric({ precision: 18, scale: 3, mode: 'number' 
 export const numericRate = () => numeric({ precision: 18, scale: 8, mode: 'number' })
 export const secret = <B extends PgColumnBuilderBase>(builder: B) => mark(builder, { secret: true })
 /**
- * The value for rows that already exist when the column is added or becomes required. It may use their other columns.
+ * The value for rows that already exist when the column is added or becomes required. It may use their other
+ * columns, and other tables.
  */
 export const olderRows = <B extends PgColumnBuilderBase>(builder: B, value: SQL) => mark(builder, { olderRows: value })
 

@@ -23,8 +23,8 @@ const trial = async (work: (tools: ReturnType<typeof toolsOn>) => Promise<unknow
 }
 
 const toolsOn = (db: Db) => ({
-  async become(version: Version) {
-    const owners = table('owners', {})
+  async become(version: Version, ofOwners: Record<string, PgColumnBuilderBase> = {}) {
+    const owners = table('owners', ofOwners)
     const described = [owners, table('things', ...version(owners))]
     const { shapes } = schema(described)
     described.forEach(one => tables.delete(one))
@@ -87,6 +87,17 @@ test('rows of an older version keep their values, and new rows follow the new ru
     ])
     await expect(run(`insert into things (code, note, twice) values ('A', 'x', 0)`)).rejects.toThrow()
     await expect(run(`insert into things (note) values ('z')`)).rejects.toThrow()
+  }))
+
+test('older rows take values from new columns of any table', () =>
+  trial(async ({ become, run }) => {
+    await become(() => [{ price: integer() }])
+    await run('insert into owners (id) values (1)')
+    await run('insert into things (price) values (2)')
+    await become(() => [{ price: integer(), factor: integer().notNull().default(3) }], {
+      worth: olderRows(integer().notNull(), sql`(select sum(price * factor) from things)`),
+    })
+    expect(await run('select worth from owners')).toEqual([{ worth: 6 }])
   }))
 
 const older = () => ({ price: money(), code: text(), owner_id: integer() })

@@ -92,21 +92,31 @@ const convert = async (db: Db, table: string, column: ColumnShape, former: strin
   await attempt(db, rewrite(table, column, converted), reason)
 }
 
-const alterTable = async (db: Db, { name: table, columns }: TableShape, stored: StoredColumn[]) => {
-  const described = columns.filter(column => !column.counted)
-  const before = (column: ColumnShape) => stored.find(({ name }) => name === column.name)
-  for (const column of described) {
-    const { type } = before(column) ?? {}
-    if (!type) await rowsOf(db, `alter table "${table}" add "${column.name}" ${column.type}`)
-    else if (type !== column.type) await convert(db, table, column, type)
+/** The value for rows that have none, whatever else these hold. */
+const plainValue = ({ default: usual, required, blank }: ColumnShape) => usual ?? (required ? blank : undefined)
+
+/** Adds the columns that a table lacks, and gives the others their types. */
+const alterColumns = async (db: Db, { name: table, columns }: TableShape, stored: StoredColumn[]) => {
+  for (const column of columns.filter(({ counted }) => !counted)) {
+    const { name, type, older } = column
+    const former = stored.find(one => one.name === name)
+    const value = (!older && plainValue(column)) || 'null'
+    if (!former) await rowsOf(db, `alter table "${table}" add "${name}" ${type} default ${value}`)
+    else if (former.type !== type) await convert(db, table, column, former.type)
   }
+}
+
+/** Gives the rows of a table the values that they lack now. These may come from any column of any table. */
+const fillColumns = async (db: Db, { name: table, columns }: TableShape, stored: StoredColumn[]) => {
+  const described = columns.filter(column => !column.counted)
   for (const column of described) {
-    const nowRequired = column.required && !before(column)?.required
+    const before = stored.find(({ name }) => name === column.name)
+    const nowRequired = column.required && !before?.required
     const reason = `${table}.${column.name} is required now, and there are rows without a value for it`
-    const value = column.default ?? (nowRequired ? column.blank : undefined)
-    const isNew = nowRequired || !before(column)
-    if (isNew && column.older) await fill(db, table, column, column.older)
-    else if (isNew && value) await attempt(db, rewrite(table, column, `coalesce("${column.name}", ${value})`), reason)
+    const value = plainValue(column)
+    if (column.older && (nowRequired || !before)) await fill(db, table, column, column.older)
+    else if (before && nowRequired && value)
+      await attempt(db, rewrite(table, column, `coalesce("${column.name}", ${value})`), reason)
     if (nowRequired) await attempt(db, `alter table "${table}" alter "${column.name}" set not null`, reason)
   }
   // A column that the code no longer has keeps its values. New rows leave it empty.
@@ -145,11 +155,14 @@ export const migrate = async (db: Db, shapes: TableShape[], fill?: Filling, note
     await rowsOf(db, `alter table "${table}" drop constraint "${name}"`)
   for (const { name } of lacking(stored.indexes, indexes, [...sameIndex])) await rowsOf(db, `drop index "${name}"`)
 
+  const columnsOf = (shape: TableShape) => stored.columns.filter(({ table }) => table === shape.name)
   for (const shape of counted('table', shapes, note)) {
-    const columns = stored.columns.filter(({ table }) => table === shape.name)
-    await (columns.length ? alterTable(db, shape, columns) : createTable(db, shape))
+    const columns = columnsOf(shape)
+    await (columns.length ? alterColumns(db, shape, columns) : createTable(db, shape))
     await rowsOf(db, `grant select${shape.central ? '' : ', insert, update, delete'} on "${shape.name}" to ${role}`)
   }
+  const older = shapes.filter(shape => columnsOf(shape).length)
+  for (const shape of counted('values of table', older, note)) await fillColumns(db, shape, columnsOf(shape))
   if (fill && stored.columns.some(({ table }) => table !== 'schema_version')) throw notEmpty()
   await fill?.(db)
 
