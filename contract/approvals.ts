@@ -1,7 +1,16 @@
 import { modelClass } from './models'
 
+type Models = typeof modelClass
+
+/** The kinds of records that have approvers, by the names under which approvals refer to them. */
+export type ApprovalKind =
+  | 'cash_expenses'
+  | 'pms_requests'
+  | Models[
+      'salesOrder' | 'customerQuotation' | 'crmContract' | 'task' | 'hrAbsence' | 'hrAttendanceOrder' | 'hrLoanOrder']
+
 /** The kinds of records for which a company can define approvers. */
-export const approvalCycleTargets: [string, ...string[]] = [modelClass.customerQuotation]
+export const approvalCycleTargets: [ApprovalKind, ...ApprovalKind[]] = [modelClass.customerQuotation]
 
 /** Several approvers decide all at the same time, or one after the other. */
 export const approvalMethods = ['mass', 'order'] as const

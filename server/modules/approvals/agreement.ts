@@ -1,3 +1,4 @@
+import type { ApprovalKind } from '@contract/approvals'
 import { and, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { kindOf, tables } from '../../core/columns'
@@ -32,6 +33,8 @@ interface Agreement<Row> {
 }
 
 interface Approvable extends Agreement<any> {
+  /** Records that are approved by right have no approvers, and are of other kinds. */
+  type: ApprovalKind
   table: PgTable
 }
 
@@ -47,8 +50,8 @@ export const defineApproval = <T extends PgTable & { id: PgColumn }>(
   table: T,
   agreement: Agreement<T['$inferSelect']>,
 ) => {
-  const type = kindOf(table)
-  approvable.set(type, { ...agreement, table })
+  const type = kindOf(table) as ApprovalKind
+  approvable.set(type, { ...agreement, type, table })
   if (agreement.byRight || !tables.get(table)?.model) return
   showsRecords({
     table,
@@ -93,7 +96,7 @@ export const mayApprove = async (context: Context, kind: Approvable, row: AnyRow
   if (!member || member.is_owner) return true
   if ((await ownersOf(context, kind, row)).includes(member.id)) return false
   if (kind.byRight) return kind.byRight.may(context)
-  const asked = recordsToApprove(context, kindOf(kind.table))
+  const asked = recordsToApprove(context, kind.type)
   return (await asked).some(({ id }) => id === row.id)
 }
 

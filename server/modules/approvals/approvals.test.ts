@@ -9,7 +9,7 @@ import { nameApprovers, saveApproval } from './approvers'
 import { approvalRecord, declinedRecords } from './record'
 import { withdrawApprovals } from './turns'
 
-const type = modelClass.gfExpense
+const type = modelClass.salesOrder
 const path = 'modules/common/resources/approvals'
 
 const setup = async () => {

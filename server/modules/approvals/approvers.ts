@@ -1,3 +1,4 @@
+import type { ApprovalKind } from '@contract/approvals'
 import { eq, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
@@ -61,7 +62,7 @@ const store = async (
  * Gives a record without approvers those of the cycle for its kind; later saves do not change them. If there is no
  * cycle, the record gets the `approvers_ids` and `is_multi_approval` that its form sends.
  */
-export const saveApproval = async (context: Context, type: string, id: number, body: Context['body']) => {
+export const saveApproval = async (context: Context, type: ApprovalKind, id: number, body: Context['body']) => {
   const before = await held(context, type, id)
   if (before?.cycle_id) return
   const former = before ? (await entriesOf(context, before.id)).map(({ member_id }) => member_id) : []
@@ -84,7 +85,7 @@ export const saveApproval = async (context: Context, type: string, id: number, b
  * For kinds of records where the app chooses the approvers, and not a form or cycle. All of them must approve, in any
  * order. If the app finds none, the owner approves.
  */
-export const nameApprovers = async (context: Context, type: string, id: number, found: number[]) => {
+export const nameApprovers = async (context: Context, type: ApprovalKind, id: number, found: number[]) => {
   const before = await held(context, type, id)
   const terms = { approvable_type: type, approvable_id: id, named_by_app: true, is_multi_approval: true }
   const approvers = found.length ? [...new Set(found)] : [await standIn(context)]

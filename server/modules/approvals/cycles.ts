@@ -1,3 +1,4 @@
+import type { ApprovalKind } from '@contract/approvals'
 import { and, asc, desc, eq, isNull } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
@@ -45,7 +46,7 @@ export const standIn = async ({ db }: Context) =>
 /**
  * The approval cycle that applies to a kind of record: the newest that names somebody who still works for the company.
  */
-export const cycleFor = async (context: Context, target: string) => {
+export const cycleFor = async (context: Context, target: ApprovalKind) => {
   const entries = await context.db
     .select({ cycle: approvalCycles, member: members.id, activated: members.activated })
     .from(approvalCycles)

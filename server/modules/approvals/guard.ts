@@ -13,27 +13,25 @@ import { withdrawApprovals } from './turns'
 
 /** Before approved records are deleted. Where their resource deletes them, this runs by itself. */
 export const refuseRemoval = async (context: Context, table: PgTable, row: AnyRow) => {
-  const type = kindOf(table)
-  const kind = approvable.get(type)
+  const kind = approvable.get(kindOf(table))
   if (!kind) return
-  const approval = kind.byRight ? undefined : await held(context, type, row.id)
+  const approval = kind.byRight ? undefined : await held(context, kind.type, row.id)
   const isApproved = kind.byRight ? await kind.byRight.isApproved(row, context) : Boolean(approval?.approved_at)
   if (isApproved && !(await mayApprove(context, kind, row))) throw new Refusal(403, texts.approved_stays)
   if (approval) await context.db.delete(approvals).where(eq(approvals.id, approval.id))
 }
 
 guardChanges(async (context, { table, before, after, changes, sent = {} }) => {
-  const type = kindOf(table)
-  const kind = approvable.get(type)
+  const kind = approvable.get(kindOf(table))
   if (!kind) return
   if (!after) return refuseRemoval(context, table, before)
   const isOther = Object.keys(changes).some(place => isAgreed(kind, place))
   if (isOther && kind.isClosed?.(before, context)) throw new Refusal(403, texts.in_approval)
-  if (!kind.byRight) return isOther ? withdrawApprovals(context, type, after.id) : undefined
+  if (!kind.byRight) return isOther ? withdrawApprovals(context, kind.type, after.id) : undefined
 
   const { isApproved, withdrawn } = kind.byRight
   if (!(await isApproved(after, context))) return
-  if (!(await isApproved(before, context))) return refuseOwn(context, type, after.id)
+  if (!(await isApproved(before, context))) return refuseOwn(context, kind.type, after.id)
   // Whoever may approve the record and sends it as approved has approved the change.
   const isConfirmed = Object.keys(withdrawn).some(name => sent[name]) && (await mayApprove(context, kind, after))
   if (!isOther || isConfirmed) return

@@ -1,3 +1,4 @@
+import type { ApprovalKind } from '@contract/approvals'
 import { isTruthy } from '@contract/values'
 import { eq, isNull } from 'drizzle-orm'
 import { done } from '../../core/answers'
@@ -48,7 +49,7 @@ const decide = async (context: Context, id: number) => {
 }
 
 /** For records that are approved or declined at an address of their own. */
-export const approveRecord = async (context: Context, type: string, id: number) => {
+export const approveRecord = async (context: Context, type: ApprovalKind, id: number) => {
   const [approval] = await context.db.select().from(approvals).where(ofRecord(type, id))
   if (!approval) throw forbidden()
   await decide(context, approval.id)

@@ -1,3 +1,4 @@
+import type { ApprovalKind } from '@contract/approvals'
 import { appOfPath } from '@contract/apps'
 import { and, asc, eq, inArray, isNotNull, type SQL } from 'drizzle-orm'
 import type { Caller, Context } from '../../core/context'
@@ -46,9 +47,9 @@ export const approvalRecord = record(approvals, { approvers: approversOf })
 
 export type Approval = RecordOf<typeof approvals, typeof approvalRecord.fields>
 
-/** For kinds of records that need approval: `record(expenses, { approval: approvalOf(modelClass.gfExpense) })`. */
+/** For kinds of records that need approval: `record(contracts, { approval: approvalOf(modelClass.crmContract) })`. */
 export const approvalOf =
-  (type: string): Field<Approval | null> =>
+  (type: ApprovalKind): Field<Approval | null> =>
   async (context, rows) => {
     const ids = rows.map(({ id }) => id as number)
     const found = await approvalRecord.select(
@@ -68,24 +69,24 @@ export const approverList = ofApproval(approval => approval?.approvers ?? [])
 
 export const approvedAt = ofApproval(approval => approval?.approved_at ?? null)
 
-export const ofRecord = (type: string, id: number) =>
+export const ofRecord = (type: ApprovalKind, id: number) =>
   and(eq(approvals.approvable_type, type), eq(approvals.approvable_id, id))
 
 /** The ids of the approved records of a kind, for use in a condition. `when` limits the time of the approval. */
-export const approvedRecords = ({ db }: Context, type: string, when: SQL = isNotNull(approvals.approved_at)) =>
+export const approvedRecords = ({ db }: Context, type: ApprovalKind, when: SQL = isNotNull(approvals.approved_at)) =>
   db
     .select({ id: approvals.approvable_id })
     .from(approvals)
     .where(and(eq(approvals.approvable_type, type), when))
 
 /** The same for records that an approver has declined. */
-export const declinedRecords = (context: Context, type: string) =>
+export const declinedRecords = (context: Context, type: ApprovalKind) =>
   approvedRecords(context, type, isNotNull(approvals.declined_at))
 
 /**
  * The ids of the records of a kind that the caller has to approve, for use in a condition. Programs approve nothing.
  */
-export const recordsToApprove = ({ db, member, api_client }: Caller, type: string) =>
+export const recordsToApprove = ({ db, member, api_client }: Caller, type: ApprovalKind) =>
   db
     .select({ id: approvals.approvable_id })
     .from(approvals)
@@ -94,7 +95,7 @@ export const recordsToApprove = ({ db, member, api_client }: Caller, type: strin
 
 /** For the `get` of a resource: whoever has to approve a record can read it, even without the app and the right that others need. */
 export const readByApprovers =
-  (type: string) =>
+  (type: ApprovalKind) =>
   (endpoint: Endpoint): Endpoint => {
     const app = ['common' as const, ...[endpoint.app ?? appOfPath(endpoint.path) ?? []].flat()]
     const answer: Endpoint['answer'] = async context => {
@@ -113,5 +114,5 @@ export const entriesOf = ({ db }: Context, approval_id: number) =>
     .where(eq(approvalApprovers.approval_id, approval_id))
     .orderBy(asc(approvalApprovers.position))
 
-export const held = async ({ db }: Context, type: string, id: number): Promise<ApprovalRow | undefined> =>
+export const held = async ({ db }: Context, type: ApprovalKind, id: number): Promise<ApprovalRow | undefined> =>
   (await db.select().from(approvals).where(ofRecord(type, id)).for('update'))[0]

@@ -1,4 +1,4 @@
-import { approvalCycleTargets, approvalMethods } from '@contract/approvals'
+import { approvalCycleTargets, approvalMethods, type ApprovalKind } from '@contract/approvals'
 import { integer, text } from 'drizzle-orm/pg-core'
 import { flag, moment, ref, table } from '../../core/columns'
 import { members } from '../team/tables'
@@ -7,7 +7,7 @@ import { members } from '../team/tables'
 export const approvals = table(
   'approvals',
   {
-    approvable_type: text().notNull(),
+    approvable_type: text().$type<ApprovalKind>().notNull(),
     approvable_id: integer().notNull(),
     /** All approvers must approve. Otherwise one is enough. */
     is_multi_approval: flag(),

@@ -1,4 +1,4 @@
-import { takesTurns } from '@contract/approvals'
+import { type ApprovalKind, takesTurns } from '@contract/approvals'
 import { and, eq, inArray, isNull } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -57,10 +57,10 @@ export const dueApprovers = async (context: Context, approval: ApprovalRow) =>
 
 type Ask = (context: Context, id: number, members: number[]) => Promise<unknown>
 
-const askers = new Map<string, Ask>()
+const askers = new Map<ApprovalKind, Ask>()
 
 /** Sets how members are told that a record of this kind waits for their approval. */
-export const askForApproval = (type: string, ask: Ask) => void askers.set(type, ask)
+export const askForApproval = (type: ApprovalKind, ask: Ask) => void askers.set(type, ask)
 
 /** Changes the approvers. Decisions that were already made stay. */
 export const setApprovers = async ({ db }: Context, approval_id: number, wanted: number[]) => {
@@ -105,7 +105,7 @@ export const moveOn = async (context: Context, approval: ApprovalRow, asked: num
 }
 
 /** The approved or declined content has changed, so all approvers must decide again. */
-export const withdrawApprovals = async (context: Context, type: string, id: number) => {
+export const withdrawApprovals = async (context: Context, type: ApprovalKind, id: number) => {
   const approval = await held(context, type, id)
   if (!approval) return
   const asked = statusOf(approval) === 'pending' ? await dueApprovers(context, approval) : []

@@ -18,6 +18,7 @@ import { texts } from './texts'
 const path = `${hrPath}/absences`
 
 const orders = orderKind<AbsenceRow>(absences, {
+  model: modelClass.hrAbsence,
   forAll: executes,
   terms: ['type', 'vacation_type', 'absent_starts_at', 'absent_ends_at', 'reason'],
   name: ['Absence', 'غياب'],

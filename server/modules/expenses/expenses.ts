@@ -1,7 +1,6 @@
 import { roundMoney } from '@contract/money'
 import { desc, inArray, sql } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
-import { kindOf } from '../../core/columns'
 import type { Caller, Context } from '../../core/context'
 import { one, only, record, type RecordFrom } from '../../core/record'
 import type { FieldErrors } from '../../core/refusal'
@@ -22,7 +21,7 @@ import { cashExpenses as expenses, type CashExpenseRow } from './tables'
 import { texts } from './texts'
 
 export const expensesPath = 'modules/common/cash/expenses'
-const type = kindOf(expenses)
+const type = 'cash_expenses'
 
 const expenseRecord = record(expenses, {
   member: one('member_id', () => shortMember),

@@ -1,3 +1,4 @@
+import { modelClass } from '@contract/models'
 import { record, type RecordFrom } from '../../core/record'
 import { during, equals, resource } from '../../core/resource'
 import { orderKind } from './orders'
@@ -7,6 +8,7 @@ import { attendanceOrders } from './tables'
 const path = `${hrPath}/attendance-orders`
 
 const orders = orderKind<typeof attendanceOrders.$inferSelect>(attendanceOrders, {
+  model: modelClass.hrAttendanceOrder,
   forAll: 'hr_create_attendance_orders_all',
   terms: ['type', 'starts_at', 'ends_at', 'reason'],
   name: ['Attendance request', 'طلب الحضور'],

@@ -1,3 +1,4 @@
+import { modelClass } from '@contract/models'
 import { loanCollection } from '@contract/salaries'
 import { roundMoney, sumMoney } from '@contract/money'
 import { eq } from 'drizzle-orm'
@@ -17,6 +18,7 @@ import { texts } from './texts'
 const path = `${hrPath}/loan-orders`
 
 const orders = orderKind<LoanRow>(loanOrders, {
+  model: modelClass.hrLoanOrder,
   forAll: 'hr_create_loan_orders_all',
   terms: ['loan_amount', 'starts_at', 'ends_at', 'notes'],
   name: ['Loan request', 'طلب السلفة'],

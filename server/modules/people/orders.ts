@@ -1,3 +1,4 @@
+import type { ApprovalKind } from '@contract/approvals'
 import type { PermissionKey } from '@contract/apps'
 import type { ExecutionStatus } from '@contract/employees'
 import { and, eq, inArray, not, notInArray, or, sql, type SQL } from 'drizzle-orm'
@@ -5,7 +6,6 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { isDeepStrictEqual } from 'node:util'
 import type { Purpose } from '../../core/access'
 import { done } from '../../core/answers'
-import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { post } from '../../core/endpoint'
 import { onRecordEvent } from '../../core/events'
@@ -49,6 +49,7 @@ interface OrderRow {
 type OrderTable = PgTable & { id: PgColumn; employee_id: PgColumn }
 
 interface OrderKind<Term> {
+  model: ApprovalKind
   /** With this right somebody can make requests for other employees. */
   forAll: PermissionKey
   /**
@@ -90,7 +91,7 @@ export const executesFor = async (context: Context, employee_id: number) =>
   context.can(executes) && !(await isHimself(context, employee_id))
 
 /** All kinds of orders, for those that still wait when the structure of HR changes. */
-const kinds: OrderTable[] = []
+const kinds: { table: OrderTable; model: ApprovalKind }[] = []
 
 /**
  * Who has become a superior approves what nobody has decided, and who was one before no longer does. What was declined stays
@@ -100,13 +101,12 @@ onRecordEvent(async (context, { table, record }) => {
   const isStructure =
     (table === teams && record.view === 'hr') || (table === settings && record.key === 'approval_method')
   if (!isStructure) return
-  for (const orders of kinds) {
-    const type = kindOf(orders)
-    const decided = [approvedRecords(context, type), declinedRecords(context, type)]
+  for (const { table: orders, model } of kinds) {
+    const decided = [approvedRecords(context, model), declinedRecords(context, model)]
     const open = and(...decided.map(ids => notInArray(orders.id, ids)))
     const waiting = context.db.select({ id: orders.id, employee_id: orders.employee_id }).from(orders).where(open)
     for (const { id, employee_id } of (await waiting) as { id: number; employee_id: number }[])
-      await nameApprovers(context, type, id, await approversFor(context, employee_id))
+      await nameApprovers(context, model, id, await approversFor(context, employee_id))
   }
 })
 
@@ -119,10 +119,9 @@ interface Reader {
  */
 export const orderKind = <Row extends OrderRow>(
   table: OrderTable,
-  { forAll, terms, name, notice }: OrderKind<keyof Row & string>,
+  { model, forAll, terms, name, notice }: OrderKind<keyof Row & string>,
 ) => {
-  const model = kindOf(table)
-  kinds.push(table)
+  kinds.push({ table, model })
   const own = (context: Context) => inArray(table.employee_id, ownEmployees(context))
 
   /**

@@ -1,6 +1,5 @@
 import { termsOfLine } from '@contract/item-pricing'
 import { and, eq, inArray, or, sql } from 'drizzle-orm'
-import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { linesOf } from '../../core/lines'
 import { one, record, type RecordFrom } from '../../core/record'
@@ -20,7 +19,7 @@ import { base } from './documents'
 import { purchaseRequestItems, purchaseRequests as requests } from './tables'
 import { texts } from './texts'
 
-const type = kindOf(requests)
+const type = 'pms_requests'
 
 const items = linesOf(purchaseRequestItems, 'request_id', {
   fields: ['item_id', 'quantity'],

@@ -1,7 +1,7 @@
 import type { PermissionKey } from '@contract/apps'
+import { modelClass } from '@contract/models'
 import { and, eq, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
-import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { recordsToApprove } from '../approvals/record'
 import { withinFilters } from '../team/access'
@@ -64,7 +64,7 @@ export const seenTasks = (context: Context, purpose: Purpose = 'view') => {
         sql`${tasks.group_id} in (select ${groups.id} from ${groups} where ${open})`,
         eq(tasks.member_id, member.id),
         assignedTo(member.id),
-        sql`${tasks.id} in ${recordsToApprove(context, kindOf(tasks))}`,
+        sql`${tasks.id} in ${recordsToApprove(context, modelClass.task)}`,
       ),
     purpose === 'update' && !can('tm_modify_tasks') ? assignedTo(member.id) : undefined,
     withinFilters(context, tasks),

@@ -1,6 +1,6 @@
+import { modelClass } from '@contract/models'
 import { eq } from 'drizzle-orm'
 import { reshaped } from '../../core/asking'
-import { kindOf } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Endpoint } from '../../core/endpoint'
 import { defineThread, threadAt, type MemberComment } from '../team/comments'
@@ -10,7 +10,7 @@ import { peopleNamed } from './people'
 import { assignees, tasks } from './tables'
 import { taskResource } from './tasks'
 
-const type = kindOf(tasks)
+const type = modelClass.task
 
 defineThread(type, {
   modal: 'TmTaskCommentNotification',

@@ -1,5 +1,6 @@
+import { modelClass } from '@contract/models'
 import { and, countDistinct, eq, inArray, sql, type SQL } from 'drizzle-orm'
-import { among, kindOf } from '../../core/columns'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asIds } from '../../core/query'
 import { Refusal } from '../../core/refusal'
@@ -29,7 +30,7 @@ export const contentsBy = (column: typeof groups.id | typeof groups.project_id) 
     })
     .from(groups)
     .innerJoin(tasks, eq(tasks.group_id, groups.id))
-    .leftJoin(timers, and(eq(timers.target_type, kindOf(tasks)), eq(timers.target_id, tasks.id)))
+    .leftJoin(timers, and(eq(timers.target_type, modelClass.task), eq(timers.target_id, tasks.id)))
     .where(among(column, asIds(context.query.ids)))
   return { data: contents satisfies Contents }
 }
@@ -37,7 +38,7 @@ export const contentsBy = (column: typeof groups.id | typeof groups.project_id) 
 /** Deletes tasks together with their comments, times and approvals. Approved ones need the right to delete each of them. */
 export const removeTasks = async (context: Context, where: SQL) => {
   const { db } = context
-  const type = kindOf(tasks)
+  const type = modelClass.task
   const approved = and(where, inArray(tasks.id, approvedRecords(context, type)))
   for (const task of await db.select().from(tasks).where(approved))
     try {

@@ -1,7 +1,8 @@
 import { desc, eq, inArray, isNotNull, isNull, sql } from 'drizzle-orm'
+import { modelClass } from '@contract/models'
 import { isTruthy } from '@contract/values'
 import { done } from '../../core/answers'
-import { among, kindOf } from '../../core/columns'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { patch, put } from '../../core/endpoint'
@@ -29,7 +30,7 @@ import { assignees, groups, tags, tasks, taskTags } from './tables'
 import { texts } from './texts'
 
 const path = 'modules/tm/tasks'
-const type = kindOf(tasks)
+const type = modelClass.task
 
 type Row = typeof tasks.$inferSelect
 
