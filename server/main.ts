@@ -5,6 +5,7 @@ import { database, welcome } from './begin'
 import { clientApp } from './client'
 import { createApp } from './core/app'
 import { moveApart } from './core/embedded'
+import { followRequests } from './core/goodbye'
 import { pauseQueues, resumeEvery, resumeQueues } from './core/queue'
 import { serveRealtime, shareRealtime } from './core/realtime'
 import { keepRoutinesGoing } from './core/routines'
@@ -28,6 +29,7 @@ const suite = new Hono()
 const server = serve({ fetch: suite.fetch, hostname: settings.HOST, port: Number(settings.PORT) }, () =>
   console.log(welcome),
 )
+const answerAll = followRequests(server as Server)
 const stopSharing = settings.DATABASE_URL ? shareRealtime(settings.DATABASE_URL) : undefined
 serveRealtime(server as Server, database)
 
@@ -35,10 +37,9 @@ serveRealtime(server as Server, database)
 const longestGoodbye = 5000
 
 const stop = async () => {
-  server.close()
   clearInterval(resuming)
   stopRoutines()
-  await pauseQueues()
+  await Promise.all([answerAll(), pauseQueues()])
   // A database that does not answer any more must not keep the process.
   setTimeout(() => process.exit(), longestGoodbye)
   await stopSharing?.()
@@ -46,3 +47,5 @@ const stop = async () => {
 }
 process.on('SIGINT', stop)
 process.on('SIGTERM', stop)
+// Work that nobody waits for concerns nobody else. During the start it still ends the process.
+process.on('unhandledRejection', error => logFailure('beside a request', error))

@@ -59,9 +59,11 @@ export const openRelay = (connectionString: string, hear: (message: any) => void
   return {
     say: (message: unknown) =>
       (sent = sent.then(() => send(message)).catch(error => logFailure('relay', explained(error)))),
-    close() {
+    /** What has been said before still reaches the others. */
+    close: async () => {
+      await sent
       closed = true
-      return client.end()
+      await client.end()
     },
   }
 }
