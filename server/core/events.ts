@@ -34,7 +34,7 @@ type Raised = Pick<RecordEvent, 'name' | 'table' | 'record' | 'sent'> & {
 
 type Listener = (context: Context, event: RecordEvent) => unknown
 
-const listeners: Listener[] = []
+const listeners: { hear: Listener; table?: PgTable }[] = []
 
 /** Where listeners and guards stand, and the table that they wait for. The others hear of all tables and choose. */
 export const hearers: { madeAt: string; table?: PgTable }[] = []
@@ -46,7 +46,7 @@ export const changingTables = new Set<PgTable>()
 
 /** Listeners run inside the transaction of the change. If it is rolled back, so is what they have written. */
 export const onRecordEvent = (listener: Listener) => {
-  listeners.push(listener)
+  listeners.push({ hear: listener })
   noteHearer()
 }
 
@@ -62,11 +62,9 @@ export interface EventOf<T extends PgTable> extends Omit<RecordEvent, 'table' | 
 
 /** Listens to the records of one table. */
 export const onEventOf = <T extends PgTable>(table: T, listener: (context: Context, event: EventOf<T>) => unknown) => {
-  listeners.push((context, { table: changed, ...event }) =>
-    changed === table
-      ? listener(context, { ...event, fullRecord: event.record, allChanges: event.changes } as EventOf<T>)
-      : undefined,
-  )
+  const hear: Listener = (context, { table: _, ...event }) =>
+    listener(context, { ...event, fullRecord: event.record, allChanges: event.changes } as EventOf<T>)
+  listeners.push({ hear, table })
   noteHearer(table)
 }
 
@@ -131,13 +129,14 @@ export const raise = async (
 ) => {
   if (name === 'created') making.getStore()?.push({ table, record })
   const columns = getTableColumns(table) as Record<string, PgColumn>
-  const told = Object.entries(record).filter(([field]) => !(field in columns && markOf(columns[field]).secret))
+  const told = { ...record }
+  for (const name in columns) if (markOf(columns[name]).secret) delete told[name]
   const event: RecordEvent = {
     name,
     table,
-    record: Object.fromEntries(told),
+    record: told,
     changes: { ...(before && changesBetween(columns, before, after)), ...changes },
     sent,
   }
-  for (const listener of listeners) await listener(context, event)
+  for (const { hear, table: only } of listeners) if (!only || only === table) await hear(context, event)
 }

@@ -40,7 +40,10 @@ const printOf = async (value: unknown) => {
 const subjectOf = (answer: any, made: Awaited<ReturnType<typeof withMade>>['made']): Named[] => {
   const told = made.find(({ record }) => record === answer?.data)
   const ids = new Map<PgTable, number[]>()
-  for (const { table, record } of told ? [told] : made) ids.set(table, [...(ids.get(table) ?? []), record.id])
+  for (const { table, record } of told ? [told] : made) {
+    if (!ids.has(table)) ids.set(table, [])
+    ids.get(table)!.push(record.id)
+  }
   return [...ids].map(([table, all]) => [getTableName(table), all])
 }
 

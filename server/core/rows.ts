@@ -1,9 +1,10 @@
-import { eq, getTableColumns, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
-import type { PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
+import { eq, getTableColumns, SQL, sql, type InferInsertModel, type InferSelectModel } from 'drizzle-orm'
+import type { PgColumn, PgTable, PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { among } from './columns'
 import type { Context } from './context'
+import { rowsOf } from './database'
 import { raise, runGuards } from './events'
-import type { Fields, RecordOf, RecordType } from './record'
+import type { AnyRow, Fields, RecordOf, RecordType } from './record'
 
 // Changes of rows that come from no form. They check neither input nor rights, but raise the events that others wait for.
 
@@ -19,14 +20,49 @@ export const insertableParts = <Row>(table: PgTable, rows: Row[]) => {
   return Array.from({ length: Math.ceil(rows.length / size) }, (_, part) => rows.slice(part * size, (part + 1) * size))
 }
 
-/** Stores any number of rows and returns them in their order. It raises no events. */
-export const insertAll = async <T extends PgTable>({ db }: Context, table: T, rows: InferInsertModel<T>[]) => {
-  const stored: Row<T>[] = []
-  for (const part of insertableParts(table, rows)) {
-    const inserting = db.insert(table as PgTable).values(part)
-    stored.push(...((await inserting.returning()) as Row<T>[]))
+/**
+ * Stores many rows by a statement that gets each column as one list. One that names each value takes many times as long.
+ * Returns nothing if only that one can say which rows get a value that the database works out.
+ */
+const insertLists = async ({ db }: Context, table: PgTable, rows: AnyRow[]) => {
+  const columns = Object.entries(getTableColumns(table))
+  const names: SQL[] = []
+  const lists: SQL[] = []
+  for (const [name, column] of columns) {
+    const usual = column.hasDefault ? column.default : null
+    const values = rows.map(row => (row[name] === undefined ? usual : row[name]))
+    if (values.every(value => value === usual)) continue
+    if (values.some(value => value === undefined || value instanceof SQL)) return undefined
+    const texts = values.map(value => (value === null ? null : String(column.mapToDriverValue(value))))
+    names.push(sql`${sql.identifier(column.name)}`)
+    lists.push(sql`${sql.param(texts)}::text[]::${sql.raw(column.getSQLType())}[]`)
   }
-  return stored
+  if (!names.length) return undefined
+  const stored = await rowsOf(
+    db,
+    sql<AnyRow>`insert into ${table} (${sql.join(names, sql`, `)})
+      select * from unnest(${sql.join(lists, sql`, `)}) returning *`,
+  )
+  const read = (column: PgColumn, value: unknown) => (value === null ? null : column.mapFromDriverValue(value))
+  return stored.map(row => Object.fromEntries(columns.map(([name, column]) => [name, read(column, row[column.name])])))
+}
+
+const manyRows = 50
+
+/** Stores any number of rows and returns them in their order. It raises no events. */
+export const insertAll = async <T extends PgTable>(context: Context, table: T, rows: InferInsertModel<T>[]) => {
+  const stored: AnyRow[] = []
+  for (const part of insertableParts(table, rows)) {
+    const quickly = part.length < manyRows ? undefined : await insertLists(context, table, part)
+    stored.push(
+      ...(quickly ??
+        (await context.db
+          .insert(table as PgTable)
+          .values(part)
+          .returning())),
+    )
+  }
+  return stored as Row<T>[]
 }
 
 const completedAtOnce = 500

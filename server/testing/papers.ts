@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
 import { randomUUID } from 'node:crypto'
 import { ofBranch } from '../core/branch-numbers'
-import { day, money, quantity, ref, table } from '../core/columns'
+import { anyValue, day, flag, list, localText, moment, money, numericRate, quantity, ref, table } from '../core/columns'
 import { spreadsheetImport } from '../core/import'
 import { linesOf } from '../core/lines'
 import { one, record, type Field } from '../core/record'
@@ -12,6 +12,23 @@ import { searchText, storedSearch } from '../core/search'
 import { postByVisitors } from '../modules/auth/visitors'
 import { shortMember } from '../modules/team/members'
 import { members } from '../modules/team/tables'
+
+/** One column of each kind that can be stored. */
+export const samples = table('test_samples', {
+  name: text(),
+  kind: text({ enum: ['small', 'large'] })
+    .notNull()
+    .default('small'),
+  amount: money().notNull().default(0),
+  rate: numericRate(),
+  place: integer(),
+  is_open: flag(true),
+  issued_on: day(),
+  seen_at: moment(),
+  title: localText(),
+  words: list(),
+  value: anyValue(),
+})
 
 /** A small app that has everything documents have in common. The tests of the core use it. */
 export const papers = table(

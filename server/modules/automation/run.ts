@@ -42,10 +42,9 @@ const waitingFor = async ({ db }: Context, source: SourceKey, name: string) => {
   return byEvent.get(key)!
 }
 
-const hear = async (context: Context, source: SourceKey, change: RecordEvent) => {
-  const { eventOf, read } = sources[source]
-  const name = eventOf(change)
-  if (!name || !eventTriggerTypes[source].apps.some(app => context.tenant.apps.includes(app))) return
+const hear = async (context: Context, source: SourceKey, name: string, change: RecordEvent) => {
+  const { read } = sources[source]
+  if (!eventTriggerTypes[source].apps.some(app => context.tenant.apps.includes(app))) return
   const events = await waitingFor(context, source, name)
   if (!events.length) return
   const happening = read ? await apart(context, events, inside => read(inside, change)) : {}
@@ -54,5 +53,8 @@ const hear = async (context: Context, source: SourceKey, change: RecordEvent) =>
 }
 
 onRecordEvent(async (context, change) => {
-  for (const source of Object.keys(sources) as SourceKey[]) await hear(context, source, change)
+  for (const source of Object.keys(sources) as SourceKey[]) {
+    const name = sources[source].eventOf(change)
+    if (name) await hear(context, source, name, change)
+  }
 })

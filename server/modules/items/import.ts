@@ -1,5 +1,6 @@
 import { carriers } from '@contract/carriers'
 import { plainLetters } from '@contract/letters'
+import { sql } from 'drizzle-orm'
 import { takeTurns } from '../../core/context'
 import { alreadyThere, finderOf, named, repeats, spreadsheetImport } from '../../core/import'
 import { withinFilters } from '../team/access'
@@ -26,10 +27,9 @@ export default spreadsheetImport(`${itemsPath}/import`, {
       context,
       rows.map(({ unit }) => unit),
     )
-    const stored = await db.select().from(items)
-    const seen = new Set(
-      (await db.select({ id: items.id }).from(items).where(withinFilters(context, items))).map(({ id }) => id),
-    )
+    const { id, name, code, barcode, unit, description, category_id } = items
+    const isSeen = sql<boolean>`${withinFilters(context, items) ?? true}`
+    const stored = await db.select({ id, name, code, barcode, unit, description, category_id, isSeen }).from(items)
     const withCode = finderOf(stored, ({ code }) => [code])
     const withBarcode = finderOf(stored, ({ barcode }) => [barcode])
     const withId = new Map(stored.map(item => [String(item.id), item]))
@@ -42,7 +42,7 @@ export default spreadsheetImport(`${itemsPath}/import`, {
       const isSame = same && plainLetters(same.name) === plainLetters(cells.name)
       const before = withCode(cells.code) ?? (isSame ? same : undefined)
       if (same && !before) wrong.id = texts.other_id
-      if (before && !seen.has(before.id)) wrong.code = 'taken'
+      if (before && !before.isSeen) wrong.code = 'taken'
       if (before && repeated.id(String(before.id))) wrong[cells.code ? 'code' : 'id'] = 'taken'
       for (const field of ['code', 'barcode'] as const)
         if (cells[field] && repeated[field](cells[field])) wrong[field] = 'taken'
