@@ -1,7 +1,9 @@
 import { readdirSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
-import { load, openPage, owner, ownSuite, prepare } from './browser'
+import { inject, test } from 'vitest'
+import { copyData } from '../server/testing/data'
+import { startSuite } from '../server/testing/start'
+import { load, openPage, owner, prepare } from './browser'
 import { request } from './session'
 import { follow, watchRequests } from './walk'
 
@@ -67,8 +69,10 @@ test.concurrent.for([
   },
 )
 
-test('whoever has every app, but no right, finds no door that is closed to him', { timeout: 400_000 }, async () => {
-  const at = await ownSuite()
+const closedDoors = 'whoever has every app, but no right, finds no door that is closed to him'
+test.concurrent(closedDoors, { timeout: 400_000 }, async ({ expect, onTestFinished }) => {
+  const at = await startSuite({ DATA_DIR: copyData(inject('sampleData')) })
+  onTestFinished(() => at.stop())
   const { subscription } = (await request(at, 'central/tenants/demo')).tenant
   const { data: members } = await prepare('modules/team/members', undefined, at)
   const sara = members.find(({ name }: { name: string }) => name.startsWith('Sara'))
@@ -80,7 +84,8 @@ test('whoever has every app, but no right, finds no door that is closed to him',
     'PUT',
   )
 
-  const page = await openPage({ as: { ...owner(), email: 'sara@demo.example' }, at })
+  const complaints: string[] = []
+  const page = await openPage({ as: { ...owner(), email: 'sara@demo.example' }, at, complaints })
   const settled = watchRequests(page)
   await load(page, '/home')
   await settled()
@@ -95,4 +100,6 @@ test('whoever has every app, but no right, finds no door that is closed to him',
     expect.soft(await page.locator('#app').innerText(), address).not.toMatch(refused)
     for (const link of await linksIn(page)) if (!/\d/.test(link)) entries.add(link)
   }
+  expect(complaints).toEqual([])
+  await page.context().close()
 })
