@@ -9,7 +9,16 @@ import { findAccount, holdBooks, unpostJournal, type Reference, type WalletIds }
 import { treasuries } from '../books/tables'
 import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
-import { dueAfter, loadPayable, moreThanDue, namesPayable, paidOutAs, payableOf, type Payable } from './payables'
+import {
+  amountOf,
+  dueAfter,
+  loadPayable,
+  moreThanDue,
+  namesPayable,
+  paidOutAs,
+  payableOf,
+  type Payable,
+} from './payables'
 import { placeOn, removeInstallment, splitOff } from './installment-rows'
 import { changeRow, insertRow, named, refused, rowOf } from './rows'
 import {
@@ -196,6 +205,11 @@ export const saveInstallment = async (
     if (!paid && (await awaitsInvoice(context, payable))) throw new Refusal(409, texts.collected_on_invoices)
     const room = sumMoney([Math.max(0, await dueOf(context, document, payable)), paid?.amount ?? 0], payable.currency)
     if (amount > room) throw moreThanDue(room, payable.currency)
+    // Where installments wait for all that is due, nobody had planned another one.
+    if (!before) {
+      const waiting = (await installmentsOf(context, document)).filter(row => !isCompleted(row))
+      next.is_unplanned ||= amountOf(waiting, payable.currency) >= room
+    }
     if (!isPart) await checkForgiven(context, [document, payable], { ...plan, revenue_id: values.revenue_id }, before)
     const completed = { ...plan, completed_at: given.completed_at ?? paid?.completed_at ?? now(context) }
     next = {

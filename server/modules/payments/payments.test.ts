@@ -72,9 +72,15 @@ test('a planned down payment that was entered as paid is due again on its own da
   for (const date of [5, 9]) await run(saveInstallment, invoice, { amount: 333.33, pay_at: day(date) })
   await run(cancelRevenue, revenue_id!)
   // The last one asks for the cent that three equal parts leave.
-  expect(await plan(invoice)).toEqual(['333.33 pending', '333.33 pending', '333.34 pending'])
+  const all = ['333.33 pending', '333.33 pending', '333.34 pending']
+  expect(await plan(invoice)).toEqual(all)
   const [first] = await run(payments.installmentsOf, invoice)
   expect(first.pay_at.toISOString().slice(0, 10)).toBe('2026-03-02')
+  // What somebody enters as paid beside a whole plan does not join it.
+  const beside = await run(saveInstallment, invoice, { ...check, amount: 200 })
+  await run(cancelRevenue, beside.revenue_id!)
+  expect(await plan(invoice)).toEqual(all)
+
   expect((await run(saveInstallment, invoice, { id: first.id, amount: 333.32 })).amount).toBe(333.32)
 })
 
