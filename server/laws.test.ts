@@ -14,10 +14,16 @@ const changedBy = ({ path }: Step) => idsIn(path)
 /** Whether a step works with what another has made or changed. */
 const worksWith = (step: Step, other: Step) =>
   idsIn([step.path, step.body]).some(id => placeOf(id) === other.place || changedBy(other).includes(id))
+/** Foreign money that names no document counts in the currency of what is owed at that time. */
+const isOnAccount = ({ path, body }: Step) => {
+  const { ga_account_code, supplier_id, currency_rate } = Object(body)
+  return /revenues|expenses/.test(path) && (ga_account_code || supplier_id) && currency_rate !== 1
+}
 /** Money goes into the wallets that there are, and what is imported again replaces what was imported before. */
 const needs = (step: Step, other: Step) =>
   /treasuries|bank-accounts/.test(other.path) ||
   (step.body instanceof FormData && step.path === other.path) ||
+  (isOnAccount(step) && /invoices/.test(other.path)) ||
   worksWith(step, other)
 
 const daysIn = ({ at, body }: Step) =>
@@ -60,39 +66,44 @@ test.for(seeds)('the past stays: seed %i', options, seed =>
   }),
 )
 
-/** What is sent to give a record its former values. Goods that its document has moved come back when that is a draft. */
+/** What is sent to give a record its former values. Goods that have left with it come back when it is a draft again. */
 const backTo = (former: any, { body }: Step) => {
-  const values = { ...former, updated_at: undefined }
-  if (!Object(body).validate_wsm_stock) return [values]
-  const hadMoved = former.items.some((line: any) => line.processed_quantity)
-  return [{ is_draft: true }, { ...values, validate_wsm_stock: hadMoved }]
+  const { validate_wsm_stock } = Object(body)
+  const values = { ...former, updated_at: undefined, validate_wsm_stock }
+  const hadMoved = !validate_wsm_stock || former.items.some((line: any) => line.processed_quantity)
+  return hadMoved ? [values] : [{ is_draft: true }, { ...values, validate_wsm_stock: undefined }]
 }
 
 // After a step is taken back, all is as if it had never been done, also what was done in between.
 test.for(seeds)('undone is undone: seed %i', options, seed =>
-  tellStories(seed, { stories }, async ({ here, steps, random, go, tell, newStep }) => {
+  tellStories(seed, { stories }, ({ here, steps, random, go, tell, newStep }) => {
     const isFree = (step: Step) => !steps.some(other => other.place > step.place && needs(other, step))
     const able = steps.filter(step => step.verb !== 'delete' && isFree(step))
     const step = able[Math.floor(random() * able.length)]
     if (!step) return
     const { verb, path, headers } = step
-    await tell(steps.slice(0, steps.indexOf(step)))
-    const former = changedBy(step).length ? (await here.owner.get(path)).body?.data : undefined
-    // Of several payments that are made at once, the answer names the last.
-    const made = new Set([(await go(step))?.body.data ?? []].flat().flatMap(({ id }) => idsUpTo(id)))
-    const undoing = former
-      ? backTo(former, step).map(body => newStep({ verb, path, headers, body }))
-      : [...made].map(id =>
-          /revenues|expenses/.test(path) && random() < 0.5
-            ? newStep({ verb: 'post', path: `${path}/cancel/${id}`, headers })
-            : newStep({ verb: 'delete', path: `${path}/${id}`, headers }),
-        )
-    if (!undoing.length) return
-    const own = [step, ...undoing].map(({ place }) => place)
+    const isCanceled = /revenues|expenses/.test(path) && random() < 0.5
+    /** Takes the step, and returns those that take it back. */
+    const take = async () => {
+      const former = changedBy(step).length ? (await here.owner.get(path)).body?.data : undefined
+      const answer = await go(step)
+      if (former) return backTo(former, step).map(body => newStep({ verb, path, headers, body }))
+      // Of several payments that are made at once, the answer names the last.
+      const made = new Set([answer?.body.data ?? []].flat().flatMap(({ id }) => idsUpTo(id)))
+      return [...made].map(id =>
+        isCanceled
+          ? newStep({ verb: 'post', path: `${path}/cancel/${id}`, headers })
+          : newStep({ verb: 'delete', path: `${path}/${id}`, headers }),
+      )
+    }
     return async steps => {
-      if (!steps.includes(step) || !(await tell([...steps, ...undoing]))) return []
+      const before = steps.slice(0, steps.indexOf(step))
+      if (!steps.includes(step) || !(await tell(before))) return []
+      const undoing = await take()
+      if (!undoing.length || !(await tell([...steps, ...undoing]))) return []
       const end = await stateOf(here)
       if (!(await tell(steps.filter(other => other !== step)))) return []
+      const own = [step, ...undoing].map(({ place }) => place)
       return differences(await stateOf(here), end).filter(name => !own.includes(placeOf(idsIn(name)[0])))
     }
   }),

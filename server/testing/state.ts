@@ -32,7 +32,7 @@ export const sumsOf = async (company: Company): Promise<State> => {
 const leftOut =
   /^(accounts|treasuries|journals|journal_lines|cost_shares|stock_movements|scheduled_payments|traffic)$|audit|session|branch_numbers|notif|outbox/
 
-/** What may differ, although nothing is wrong. */
+/** What may differ, although nothing is wrong: columns of all tables, or of one. */
 const mayDiffer = {
   'documents are numbered as they are entered': ['id', 'display_id', 'number', 'code', 'source_line_id'],
   'the time of entry': ['created_at', 'updated_at'],
@@ -44,15 +44,25 @@ const mayDiffer = {
   ],
   'a wallet or account is made when it is first needed': ['treasury_id', 'ga_account_id'],
   'of several orders of one day, the first is the one that was entered first': ['first_order_id'],
+  'an order of the till keeps when it was last in each status': [
+    'pos_orders.preparing_at',
+    'pos_orders.finished_at',
+    'pos_orders.handed_at',
+    'pos_orders.delivered_at',
+    'pos_orders.canceled_at',
+  ],
   'a counter is read from where it stood': ['previous_amount'],
 }
 
 const records = () => {
-  const without = Object.values(mayDiffer).flat().join("','")
+  const without = (name: string) =>
+    Object.values(mayDiffer)
+      .flat()
+      .map(column => `'${column.replace(`${name}.`, '')}'`)
   const names = [...tables].filter(([, { central }]) => !central).map(([table]) => getTableName(table))
   const kept = names
     .filter(name => !leftOut.test(name))
-    .map(name => `select '${name}' as name, id, to_jsonb(kept) - array['${without}'] as record from ${name} kept`)
+    .map(name => `select '${name}' as name, id, to_jsonb(kept) - array[${without(name)}] as record from ${name} kept`)
   return sql.raw(kept.join(' union all '))
 }
 

@@ -52,7 +52,7 @@ const told = ({ place, at, verb, path, body }: Step) =>
 export const tellStories = (
   seed: number,
   { stories, daysBack = 60 }: { stories: number; daysBack?: number },
-  law: (story: Story) => Promise<Judge | undefined> | Judge,
+  law: (story: Story) => Promise<Judge | undefined> | Judge | undefined,
 ) =>
   withMoments(async ({ here, steps, ask, keep }) => {
     // Some minutes ago, so that nothing lies in the future.
