@@ -39,10 +39,9 @@ export const listsOf = ({ type, columns, options }: Described, { asked, markOthe
 
   const called = (options.called ?? search).map(name => columns[name])
   const orderFor = (context: Context) => {
-    const { page, search: typed } = context.query
+    const { search: typed } = context.query
     const usual = (typeof options.order === 'function' ? options.order(context) : options.order) ?? [desc(columns.id)]
-    // Pickers ask for no page.
-    return typed && !page ? [isOther(called, typed), ...usual] : usual
+    return typed ? [isOther(called, typed), ...usual] : usual
   }
 
   const rowsIn = ({ db }: Context, where: SQL | undefined, order: SQL[], { per_page, offset }: Part) =>

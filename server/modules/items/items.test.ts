@@ -44,15 +44,15 @@ test('items are found by name, code, barcode, price and the category above their
     expect(await names(query), query).toEqual(found)
 })
 
-test('whoever types a whole code or name into a picker gets that record first', async () => {
+test('whoever types a whole code or name gets that record first, and the next page goes on from there', async () => {
   const here = await shop()
   const { owner, item } = here
   for (const code of ['x-1', 'X-10', 'X-100']) await item({ name: `Chair ${code}`, code })
   for (const name of ['Nile', 'Nile Trading']) await customer(here, name)
-  const first = async (path: string) => (await owner.get(path)).body.data[0]
-  expect((await first(at('items?search=X-1'))).code).toBe('x-1')
-  expect((await first(at('items?search=X-1&page=1'))).code).toBe('X-100')
-  expect((await first(at('customers?search=nile&searchBy=company_name'))).company_name).toBe('Nile')
+  const read = async (path: string) => (await owner.get(at(path))).body.data
+  const pages = [...(await read('items?search=X-1&per_page=2')), ...(await read('items?search=X-1&per_page=2&page=2'))]
+  expect(pages.map(({ code }) => code)).toEqual(['x-1', 'X-100', 'X-10'])
+  expect((await read('customers?search=nile&searchBy=company_name'))[0].company_name).toBe('Nile')
 })
 
 test('an item keeps its codes and amounts sound, and its average cost belongs to the stock', async () => {
