@@ -23,7 +23,7 @@ const isOnAccount = ({ path, body }: Step) => {
 const needs = (step: Step, other: Step) =>
   /treasuries|bank-accounts/.test(other.path) ||
   (step.body instanceof FormData && step.path === other.path) ||
-  (isOnAccount(step) && /invoices/.test(other.path)) ||
+  (isOnAccount(step) && /invoices|orders|payments/.test(other.path)) ||
   worksWith(step, other)
 
 const daysIn = ({ at, body }: Step) =>

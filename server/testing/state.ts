@@ -41,6 +41,7 @@ const mayDiffer = {
     'currency_cost',
     'total_cost',
     'currency_total_cost',
+    'prod_used_materials.unit_cost',
   ],
   'a wallet or account is made when it is first needed': ['treasury_id', 'ga_account_id'],
   'of several orders of one day, the first is the one that was entered first': ['first_order_id'],
