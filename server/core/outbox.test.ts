@@ -7,7 +7,7 @@ import { inRequest } from '../testing/request'
 import { company } from '../testing/suite'
 import { sendBySmtp } from './mail/smtp'
 import { callHost } from './outbound'
-import { deliveryStatus, drivers, outbox, sendAll, sendMail, sendText } from './outbox'
+import { deliveryStatus, drivers, outbox, sendAll, sendMail, sendText, tenantCarriers } from './outbox'
 import { pauseQueues, resumeQueues } from './queue'
 
 const soon = (expectation: () => Promise<unknown>) => vi.waitFor(expectation, { timeout: 15_000, interval: 50 })
@@ -154,6 +154,8 @@ test('a provider that fails is asked again, also by the next run of the server; 
 
 test('a server that stops writes down what it has handed over, and the next one sends the rest', async () => {
   const at = await company()
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => log.mockRestore())
   const taken: string[] = []
   let answer!: () => void
   const answered = new Promise<void>(resolve => (answer = resolve))
@@ -167,12 +169,19 @@ test('a server that stops writes down what it has handed over, and the next one 
   const texts = numbers.map(to => ({ to, subject: null, body: 'Hi' }))
   await inRequest(at, context => sendAll(context, 'sms', texts))
   await soon(async () => expect(await states()).toBe('queued queued queued pending'))
+  // One that fails meanwhile ends neither the waiting nor the server.
+  const away = answered.then(() => Promise.reject(new Error('away')))
+  let asked = 0
+  tenantCarriers.whatsapp = async () => (++asked === 2 ? away : async () => {})
+  onTestFinished(() => void delete tenantCarriers.whatsapp)
+  await inRequest(at, context => sendText(context, 'whatsapp', '5', 'Hi'))
+  await vi.waitFor(() => expect(asked).toBe(2))
 
   setTimeout(answer, 100)
   await pauseQueues()
   const whenStopped = await states()
   await resumeQueues(at.database)
-  expect(whenStopped).toBe('completed completed completed pending')
+  expect(whenStopped).toBe('completed completed completed pending pending')
   await soon(async () => expect(await states()).not.toMatch(/pending|queued/))
   expect(taken.sort()).toEqual(numbers)
 })

@@ -76,7 +76,7 @@ const longestPause = 20_000
 const longestNoting = 50_000
 
 const atMost = (milliseconds: number, work: Set<Promise<unknown>>) =>
-  Promise.race([Promise.all(work), after(milliseconds, undefined, { ref: false })])
+  Promise.race([Promise.allSettled(work), after(milliseconds, undefined, { ref: false })])
 
 /**
  * Called before the server stops. No new sending begins, and what has been sent is noted, so that it is not sent twice.
