@@ -98,15 +98,22 @@ onEventOf(notes, async (context, { name, record, allChanges: { items } }) => {
     return { item_id, quantity: more(line => line.quantity), value: more(line => line.cost * line.quantity) }
   })
   const changed = await reportScope(context, []).rows(sql<{ id: number; invoice_id: number; cost: number }>`
-    with sold as (
+    with added as (
+      select * from jsonb_to_recordset(${JSON.stringify(added)}::text::jsonb) added (item_id int, quantity numeric, value numeric)
+    ), happened as (
+      select item_id, note.created_at as moment, value, moved.quantity, null as line_id
+      from ${stockMovements} moved join ${notes} note on note.id = moved.transaction_id
+      where item_id in (select item_id from added)
+      union all
+      select item_id, created_at, 0, 0, id from ${lines}
+      where item_id in (select item_id from added) and created_at >= ${record.created_at.toISOString()}
+    ), stock as (
+      select line_id, sum(value) over until_then as value, sum(quantity) over until_then as quantity
+      from happened window until_then as (partition by item_id order by moment)
+    ), sold as (
       select line.id, line.invoice_id, line.cost as was, stock.value / stock.quantity as cost
-      from jsonb_to_recordset(${JSON.stringify(added)}::text::jsonb) added (item_id int, quantity numeric, value numeric)
-      join ${lines} line on line.item_id = added.item_id and line.created_at >= ${record.created_at.toISOString()}
+      from stock join ${lines} line on line.id = stock.line_id join added on added.item_id = line.item_id
       join ${invoices} on ${invoices.id} = line.invoice_id and ${invoices.type} = 'invoices' and target_type = 'sales'
-      cross join lateral (
-        select sum(value) as value, sum(moved.quantity) as quantity from ${stockMovements} moved
-        join ${notes} note on note.id = moved.transaction_id
-        where moved.item_id = line.item_id and note.created_at <= line.created_at) stock
       where stock.quantity > 0 and stock.quantity <> added.quantity
         and abs(line.cost - (stock.value - added.value) / (stock.quantity - added.quantity)) < 0.01
         and not exists (
