@@ -19,11 +19,16 @@ const isOnAccount = ({ path, body }: Step) => {
   const { ga_account_code, supplier_id, currency_rate } = Object(body)
   return /revenues|expenses/.test(path) && (ga_account_code || supplier_id) && currency_rate !== 1
 }
+/** Whoever pays all that is due pays less after a return. */
+const paysAllOf = (step: Step, other: Step) =>
+  (step.path.endsWith('/multi') || Object(step.body).multi_payment) &&
+  idsIn(step.body).some(id => idsIn(other.body).includes(id))
 /** Money goes into the wallets that there are, and what is imported again replaces what was imported before. */
 const needs = (step: Step, other: Step) =>
   /treasuries|bank-accounts/.test(other.path) ||
   (step.body instanceof FormData && step.path === other.path) ||
   (isOnAccount(step) && /invoices|orders|payments/.test(other.path)) ||
+  paysAllOf(step, other) ||
   worksWith(step, other)
 
 const daysIn = ({ at, body }: Step) =>
