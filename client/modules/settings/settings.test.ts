@@ -80,11 +80,14 @@ test('a currency that could not be saved can be chosen again, a stored one canno
   expect(currency.disabled).toBe(true)
 })
 
-test('a switch goes back when its setting could not be saved', async () => {
+test.each([
+  ['security', 'two_fa_disabled', false, true],
+  ['third_party', 'mail_driver', 'postmark', ''],
+] as const)('what is chosen goes back when it could not be saved: %s %s', async (group, key, chosen, stored) => {
   server.replies['POST modules/settings'] = refuse
-  const { settings, change } = effectScope().run(() => useSettings('security'))!
-  await change('two_fa_disabled', false)
-  expect(settings.two_fa_disabled).toMatchObject({ value: true, loading: false })
+  const { settings, change } = effectScope().run(() => useSettings(group))!
+  await change(key, chosen)
+  expect(settings[key]).toMatchObject({ value: stored, loading: false })
 })
 
 test('a rate that cannot be is not saved, nor bent into one that can', async () => {

@@ -44,9 +44,9 @@ export const useSettings = (group: SettingGroup) => {
       await store.settingUpdated(entry)
       settings[key] = copyOf(store[group][key])
     } catch {
-      // An error has already been shown. A typed text stays, so that the user can try again. A switch goes back, since
-      // it must show what is stored.
-      if (typeof value === 'boolean') entry.value = before
+      // An error has already been shown. What was chosen goes back, since it must show what is stored. A typed text was
+      // there before, so it stays for another try.
+      entry.value = before
     }
   }
 
