@@ -142,11 +142,14 @@ test('a seller types an invoice without the mouse, and is asked for a rate that 
     await new Promise(answer => setTimeout(answer, 1000))
     await route.continue()
   })
-  for (const line of [
-    ['LAP-14', '', '2', '500', '', ''],
-    ['MON-24', '', '1', '100', '', ''],
-  ])
-    for (const text of line) await type(page, text)
+  for (const [code, key, ...texts] of [
+    ['LAP-14', 'Enter', '2', '500', '', ''],
+    ['MON-24', 'Tab', '1', '100', '', ''],
+  ]) {
+    await type(page, code)
+    await page.keyboard.press(key)
+    for (const text of texts) await type(page, text)
+  }
   await expect.poll(() => page.locator('.invoice-lines tbody').count()).toBe(3)
   await page.keyboard.press('Control+Enter')
   await page.getByText('The exchange rate is not known').waitFor()

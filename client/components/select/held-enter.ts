@@ -27,8 +27,14 @@ addEventListener(
 
 const focusNext = (by: number) => {
   const stops = [...document.querySelectorAll<HTMLElement>('input, textarea, button, a[href], [tabindex]')]
-  const open = stops.filter(stop => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.getClientRects().length)
-  open[open.indexOf(document.activeElement as HTMLElement) + by]?.focus()
+  const now = document.activeElement as HTMLElement
+  const isOpen = (stop: HTMLElement) =>
+    stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.getClientRects().length > 0
+  // The input of a picker is no stop itself.
+  const open = stops.filter(stop => stop === now || isOpen(stop))
+  const next = open[open.indexOf(now) + by]
+  next?.focus()
+  if (next instanceof HTMLInputElement) next.select()
 }
 
 /** Does what the browser would have done at this key. */
