@@ -339,8 +339,12 @@ test('money that goes through a bank takes the only account, and asks which if t
   const abroad = { ...sold, payment_type: 'installment', currency: 'USD', currency_rate: 50 }
   const { id: dollars } = await owner.create('modules/invoices/invoices', abroad)
   const byTransfer = { payable_type: modelClass.invoice, amount: 10, method: 'money_transfer' }
-  const unnamed = await owner.post(revenues, { ...byTransfer, payable_id: dollars })
-  expect(unnamed.body.errors).toHaveProperty('bank_account_id')
+  const inDollars = await owner.create(revenues, { amount: 10, currency: 'USD', currency_rate: 50 })
+  for (const unnamed of [
+    await owner.post(revenues, { ...byTransfer, payable_id: dollars }),
+    await owner.put(`${revenues}/${inDollars.id}`, { is_bank_revenue: true }),
+  ])
+    expect(unnamed.body.errors).toHaveProperty('bank_account_id')
 
   await bank('Delta Bank')
   for (const { body } of await enter()) expect(body.errors).toHaveProperty('bank_account_id')
@@ -350,6 +354,11 @@ test('money that goes through a bank takes the only account, and asks which if t
   expect((await owner.put(`${installments}/${(await plan()).id}`, { status: 'completed' })).status).toBe(200)
   await plan()
   await owner.create(revenues, { ...byTransfer, payable_id, bank_account_id: id })
+  // Nor is who changes a published invoice to cash, whatever its down payment was.
+  const later = { ...sold, payment_type: 'installment', payment_method: 'money_transfer' }
+  const invoices = 'modules/invoices/invoices'
+  const changed = await owner.post(`${invoices}/${(await owner.create(invoices, later)).id}`, { payment_type: 'cash' })
+  expect(changed.body.data.scheduled_payments).toMatchObject([{ method: 'cash', bank_account_id: null }])
 })
 
 test('several documents are paid in full at once, or none of them is', async () => {

@@ -1,13 +1,15 @@
+import { modelClass } from '@contract/models'
 import { sql } from 'drizzle-orm'
 import { expect, onTestFinished, test } from 'vitest'
 import * as payments from '.'
 import { cancelInstallment, cancelRevenue, collect, collectInCash, pay, saveInstallment, saveRevenue } from '.'
+import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { expectSoundBooks, rowsOf, trialBalance } from '../../testing/books'
 import { changeDocument, newDocument } from '../../testing/payables'
 import { company } from '../../testing/suite'
 import { asOwner } from '../../core/callers'
-import type { Reference } from '../books'
+import { credit, debit, postJournal, type Reference } from '../books'
 import { currencyExchangeRates } from '../common/tables'
 import { settings } from '../settings/tables'
 import { paidOnOrder } from './payables'
@@ -180,7 +182,14 @@ test("an invoice takes its order's installments up to its total, and hands them 
   const { run, plan, balances } = await books()
   const order = await run(newDocument, 'order', { total: 1200 })
   await run(saveInstallment, order, { amount: 200, pay_at: day(1) })
-  await run(saveInstallment, order, { amount: 1000, pay_at: day(2), ...completed })
+  const { id } = await run(saveInstallment, order, { amount: 1100, pay_at: day(2), ...completed })
+  // An older version has booked an exchange difference with the order.
+  const older = { date: day(2), currency: 'EGP', rate: 1, lines: [debit('walkIn', 9), credit('exchange', 9)] }
+  await run(async context => {
+    const source = { type: modelClass.scheduledPayment, id }
+    await postJournal(context, source, 'scheduled_payment', { ...older, branch_id: await workingBranch(context) })
+  })
+  await run(saveInstallment, order, { id, amount: 1000 })
   expect(await balances()).toEqual({ walkIn: -1000, [cash]: 1000 })
 
   const invoice = await run(newDocument, 'invoice', { total: 800, order })

@@ -4,7 +4,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { notFound } from '../../core/refusal'
-import { credit, debit, postJournal, restTo, type Reference } from '../books'
+import { credit, debit, postJournal, restTo, unpostJournal, type Reference } from '../books'
 import { baseCurrency, rateOn } from '../common/exchange-rates'
 import { cancelFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
 import { amountOf, dueAfter, findPayable, namesPayable, payableOf, worthsAt, type Payable } from './payables'
@@ -202,7 +202,10 @@ const postInstallments = async (context: Context, document: Reference, known: Kn
     .orderBy(scheduledPayments.id)
   await markUnearned(context, payable, completed)
   // An order is no debt yet, so all of this is booked with its invoice.
-  if (payable.is === 'order') return
+  if (payable.is === 'order') {
+    for (const { id } of completed) await unpostJournal(context, { type: modelClass.scheduledPayment, id })
+    return
+  }
 
   let [paid, received, owed, worth] = [0, 0, total, payable.worth ?? roundMoney(total * rate, base)]
   let grants = grantAccounts.map(() => 0)

@@ -1,4 +1,3 @@
-import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
 import { inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
@@ -37,7 +36,6 @@ const handBack = async (context: Context, rows: InstallmentRow[]) => {
   for (const row of rows) {
     const order = { type: row.entered_on, id: row.order_id! }
     orders.set(order.id, order)
-    await unpostJournal(context, { type: modelClass.scheduledPayment, id: row.id })
     await changeRow(context, scheduledPayments, row, placeOn(order, await loadPayable(context, order)))
   }
   return [...orders.values()]

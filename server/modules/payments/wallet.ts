@@ -33,7 +33,7 @@ export const chosenWallet = ({ treasury_id, bank_account_id }: Partial<WalletIds
 export const chooseWallet = async (
   context: Context,
   { is_bank = false, method, currency, ...values }: WalletChoice,
-  before: WalletIds & { method?: PaymentMethod } = noWallet,
+  before: WalletIds & Pick<WalletChoice, 'method' | 'currency'> = noWallet,
 ): Promise<WalletIds> => {
   const chosen = chosenWallet(values, before)
   const { treasury_id, bank_account_id } = chosen
@@ -46,7 +46,7 @@ export const chooseWallet = async (
   const [account, another] = await context.db
     .select({ id: bankAccounts.id })
     .from(bankAccounts)
-    .where(inArray(bankAccounts.currency, [currency ?? base, base]))
+    .where(inArray(bankAccounts.currency, [currency ?? before.currency ?? base, base]))
     .limit(2)
   if (is_bank ? another || !account : another && method) throw invalid({ bank_account_id: 'required' })
   return account && !another ? { ...noWallet, bank_account_id: account.id } : chosen
