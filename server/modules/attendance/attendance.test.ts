@@ -371,7 +371,7 @@ test('a slip that is corrected before it has counted on any day never counts', a
   const { owner, made, hire, check, shift, setting, colleague, ...here } = await office()
   const clerk = await colleague('hr_view_attendance_shifts', 'hr_view_departments', 'hr_view_employees')
   const karim = await hire()
-  await check('in', karim, moment('Mon 09:00'))
+  await check('in', karim, moment('Mon 09:20'))
   const early = await shift('Early', '05:00', '13:00')
   const sara = await hire({ name: 'Sara' }, [early])
   const come = async (day: string) => {
@@ -381,10 +381,12 @@ test('a slip that is corrected before it has counted on any day never counts', a
   expect(await come('Mon')).toBe(130)
   await clerk.put(`${at}/attendance-shifts/${early}`, { start: '2026-01-12T07:00:00Z' })
   expect(await come('Tue')).toBe(10)
-  const { attendances } = (
-    await owner.get(`${at}/reports/employee-attendances?month[month]=2&month[year]=2026&employee_id=${sara}`)
-  ).body
-  expect(attendances.map((row: any) => row.checkin_delay_minutes)).toEqual([10, 10])
+  const delays = async (employee_id: number) => {
+    const query = `month[month]=2&month[year]=2026&employee_id=${employee_id}`
+    const { attendances } = (await owner.get(`${at}/reports/employee-attendances?${query}`)).body
+    return attendances.map((row: any) => row.checkin_delay_minutes)
+  }
+  expect([await delays(sara), await delays(karim)]).toEqual([[10, 10], [20]])
 
   // Karim's department is set only now, and its weekend corrected at once.
   await setting('vacation_week_days', [])
@@ -392,7 +394,15 @@ test('a slip that is corrected before it has counted on any day never counts', a
   const later = actor(here, async () => owner.user_id, { on: new Date(Date.now() + 5 * 86_400_000) })
   const wrong = await made('departments', { name: 'Store', weekend_days: ['1', '2', '3'] })
   for (const department_id of [wrong, lab]) await later.put(`${at}/employees/${karim}`, { department_id })
+  expect(await delays(karim)).toEqual([0])
   await clerk.put(`${at}/departments/${lab}`, { weekend_days: ['2'] })
+  expect(await delays(karim)).toEqual([20])
+  // Who works there himself decides about none of his past days.
+  const ali = await hire({ department_id: wrong, member_id: clerk.id })
+  await check('in', ali, moment('Thu 09:20'))
+  await clerk.put(`${at}/departments/${wrong}`, { weekend_days: ['4'] })
+  expect(await delays(ali)).toEqual([20])
+  await owner.put(`${at}/employees/${ali}`, { member_id: null })
   // Huda chooses her own, which changes none of her past days.
   const huda = await hire({ member_id: clerk.id })
   expect((await clerk.put(`${at}/employees/${huda}`, { department_id: lab })).status).toBe(200)

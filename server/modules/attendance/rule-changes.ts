@@ -2,6 +2,7 @@ import { occurrenceOn } from '@contract/attendance'
 import { and, eq, gte, lt, notInArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onEventOf } from '../../core/events'
+import { idsOf } from '../../core/record'
 import { isHimself, ownEmployees } from '../people'
 import { attendanceShifts, departments, employees } from '../people/tables'
 import { settings } from '../settings/tables'
@@ -12,9 +13,12 @@ import { attendances, delaySlices } from './tables'
 
 // A changed rule holds from today on, for everybody alike: also for those who have already come.
 
-const renewToday = async (context: Context, employee_ids?: number[]) => {
+/** For rules that hold for all days before, too. */
+const firstDay = '1970-01-01'
+
+const renewToday = async (context: Context, employee_ids?: number[], first?: string) => {
   const today = await companyDay(context)
-  await renewMonths(context, { first: today, last: today }, employee_ids)
+  await renewMonths(context, { first: first ?? today, last: today }, employee_ids)
 }
 
 /** The attendances of a shift get its new hours, except for those of whoever has changed them. */
@@ -54,9 +58,13 @@ onEventOf(attendanceShifts, async (context, { name, record: { id, created_at }, 
 
 onEventOf(departments, async (context, { name, record: { id, created_at }, changes: { weekend_days } }) => {
   if (name !== 'updated' || !weekend_days) return
-  const hasCounted = (await companyDay(context, created_at)) < (await companyDay(context))
+  const { db, member } = context
+  const { id: employee_id, member_id } = employees
+  const staff = await db.select({ id: employee_id, member_id }).from(employees).where(eq(employees.department_id, id))
+  const isOwn = !member?.is_owner && staff.some(employee => employee.member_id === member?.id)
+  const hasCounted = isOwn || (await companyDay(context, created_at)) < (await companyDay(context))
   await keepRule(context, ruleNames.weekendOf(id), weekend_days[0], hasCounted)
-  await renewToday(context)
+  await renewToday(context, idsOf(staff), hasCounted ? undefined : firstDay)
 })
 
 onEventOf(employees, async (context, { name, record: { id, created_at }, changes: { department_id } }) => {
@@ -65,7 +73,7 @@ onEventOf(employees, async (context, { name, record: { id, created_at }, changes
   const isNew = !department_id[0] || (await companyDay(context, created_at)) === (await companyDay(context))
   const hasCounted = !isNew || (await isHimself(context, id))
   await keepRule(context, ruleNames.departmentOf(id), department_id[0], hasCounted)
-  await renewToday(context, [id])
+  await renewToday(context, [id], hasCounted ? undefined : firstDay)
 })
 
 onEventOf(settings, async (context, { allChanges: { vacation_week_days: days } }) => {
