@@ -205,10 +205,10 @@ export const saveInstallment = async (
     if (!paid && (await awaitsInvoice(context, payable))) throw new Refusal(409, texts.collected_on_invoices)
     const room = sumMoney([Math.max(0, await dueOf(context, document, payable)), paid?.amount ?? 0], payable.currency)
     if (amount > room) throw moreThanDue(room, payable.currency)
-    // Where installments wait for all that is due, nobody had planned another one.
+    // Nobody had planned it if the plan would then ask for more than is due.
     if (!before) {
       const waiting = (await installmentsOf(context, document)).filter(row => !isCompleted(row))
-      next.is_unplanned ||= amountOf(waiting, payable.currency) >= room
+      next.is_unplanned ||= amountOf([...waiting, { amount }], payable.currency) > room
     }
     if (!isPart) await checkForgiven(context, [document, payable], { ...plan, revenue_id: values.revenue_id }, before)
     const completed = { ...plan, completed_at: given.completed_at ?? paid?.completed_at ?? now(context) }

@@ -80,11 +80,15 @@ test('a planned down payment that was entered as paid is due again on its own da
   const [first] = await run(payments.installmentsOf, invoice)
   expect(first.pay_at.toISOString().slice(0, 10)).toBe('2026-03-02')
   // What somebody enters as paid beside a whole plan does not join it.
-  const beside = await run(saveInstallment, invoice, { ...check, amount: 200 })
-  await run(cancelRevenue, beside.revenue_id!)
-  expect(await plan(invoice)).toEqual(all)
+  const payBeside = async (amount: number) => {
+    const beside = await run(saveInstallment, invoice, { ...check, amount })
+    await run(cancelRevenue, beside.revenue_id!)
+    return plan(invoice)
+  }
+  expect(await payBeside(200)).toEqual(all)
 
   expect((await run(saveInstallment, invoice, { id: first.id, amount: 333.32 })).amount).toBe(333.32)
+  expect(await payBeside(200)).toEqual(['333.32 pending', ...all.slice(1)])
 })
 
 test('a check completes the oldest installments once received, and reopens them when it bounces', async () => {
