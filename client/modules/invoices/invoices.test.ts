@@ -112,6 +112,9 @@ test('the parts of a repair follow the rate of the invoice, and are taken off it
   fakeServer({
     'GET modules/invoices/form-data': { data: { default_settings: [] } },
     'GET modules/invoices/repairs-to-bill': { data: [part] },
+    'POST modules/invoices/invoices': {
+      data: { id: 9, invoiceable: { id: 7 }, repair_ids: [5], items: [{ ...part, id: 3 }], files: [], is_draft: true },
+    },
   })
   let editor!: InvoiceEditor
   const start = () => (editor = useInvoiceEditor(() => Promise.reject(new Error())))
@@ -132,8 +135,10 @@ test('the parts of a repair follow the rate of the invoice, and are taken off it
   await press('invoices.bill_repair')
   editor.setRate(50)
   expect(values).toMatchObject({ repair_ids: [5], items: [{ item_id: 1, quantity: 2, currency_price: 19 }] })
+  values.from_name = 'Nile'
+  expect(await editor.save(true)).toMatchObject({ id: 9 })
   await press('invoices.leave_repair_out')
-  expect(values).toMatchObject({ repair_ids: [], items: [{ item_id: null }] })
+  expect(editor.form.values).toMatchObject({ repair_ids: [], items: [{ item_id: null }] })
 })
 
 test('a return gives shipping back with the last goods only, and asks for no bank account of its sale', async () => {

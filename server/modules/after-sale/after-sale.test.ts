@@ -394,6 +394,9 @@ test('the invoice for the parts of a repair takes none of them out of the stock 
   expect(await inventory()).toBe(16)
 
   const billed = await made(write({ repair_ids: [request.id] }))
+  // The form says nothing if it could not load the repairs.
+  const again = { warehouse_id: warehouse.id, validate_wsm_stock: true, po: '17', repair_ids: null }
+  await made(owner.post(`${invoices}/${billed.id}`, again))
   expect([await inventory(), await toBill()]).toEqual([15, []])
   expect((await write({ repair_ids: [request.id] })).body.errors).toHaveProperty('repair_ids')
   const back = { type: 'bounce_invoice', reference_id: billed.id }

@@ -48,8 +48,9 @@ export const checkRepairs = async (
 ) => {
   const { id, customer_id, client_type, target_type, sales_order_id } = invoice
   if (!customer_id || client_type === 'anonymous' || target_type === 'maintenance') return []
-  const repair_ids = asIds(invoice.repair_ids)
   const kept = before?.customer_id === customer_id ? before.repair_ids : []
+  // A form that could not load the repairs says nothing about them.
+  const repair_ids = context.body.repair_ids === null ? kept : asIds(invoice.repair_ids)
   if (repair_ids.some(repair => !kept.includes(repair))) {
     const open = (await openRepairs()(context, customer_id, id)).map(repair => repair.id)
     if (repair_ids.some(repair => !kept.includes(repair) && !open.includes(repair)))
