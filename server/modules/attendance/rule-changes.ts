@@ -2,7 +2,6 @@ import { occurrenceOn } from '@contract/attendance'
 import { and, eq, gte, lt, notInArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { onEventOf } from '../../core/events'
-import { idsOf } from '../../core/record'
 import { isHimself, ownEmployees } from '../people'
 import { attendanceShifts, departments, employees } from '../people/tables'
 import { settings } from '../settings/tables'
@@ -59,12 +58,12 @@ onEventOf(attendanceShifts, async (context, { name, record: { id, created_at }, 
 onEventOf(departments, async (context, { name, record: { id, created_at }, changes: { weekend_days } }) => {
   if (name !== 'updated' || !weekend_days) return
   const { db, member } = context
-  const { id: employee_id, member_id } = employees
-  const staff = await db.select({ id: employee_id, member_id }).from(employees).where(eq(employees.department_id, id))
-  const isOwn = !member?.is_owner && staff.some(employee => employee.member_id === member?.id)
+  const staff = await db.select().from(employees).where(eq(employees.department_id, id))
+  const isOwn = !member?.is_owner && staff.some(({ member_id }) => member_id === member?.id)
   const hasCounted = isOwn || (await companyDay(context, created_at)) < (await companyDay(context))
   await keepRule(context, ruleNames.weekendOf(id), weekend_days[0], hasCounted)
-  await renewToday(context, idsOf(staff), hasCounted ? undefined : firstDay)
+  const employee_ids = staff.map(employee => employee.id)
+  await renewToday(context, employee_ids, hasCounted ? undefined : firstDay)
 })
 
 onEventOf(employees, async (context, { name, record: { id, created_at }, changes: { department_id } }) => {
