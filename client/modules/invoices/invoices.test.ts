@@ -95,16 +95,19 @@ test('a copy is worth as much as its quotation, in the same currency, whoever is
   expect(invoiceTotals(values.items, values).amounts.total).toBe(930)
 })
 
-test('a sale by transfer says that it needs a bank account', async () => {
-  fakeServer({ 'GET modules/invoices/form-data': { data: { default_settings: [] } } })
+test('a sale by transfer says that it needs a bank account, but no draft waits for that', async () => {
+  const server = fakeServer({ 'GET modules/invoices/form-data': { data: { default_settings: [] } } })
   let editor!: InvoiceEditor
   const start = () => (editor = useInvoiceEditor(() => Promise.reject(new Error())))
   const setup = () => (start(), () => h(InvoicePayment, { editor }))
   const { root } = mount({ setup }, {}, {}, { install: installMixin })
   await editor.open({ type: 'invoices' })
-  Object.assign(editor.form.values, { payment_type: 'cash', payment_method: 'money_transfer' })
+  const transfer = { payment_type: 'cash', payment_method: 'money_transfer' }
+  Object.assign(editor.form.values, { ...transfer, invoiceable: { id: 7 }, from_name: 'Nile' })
   await nextTick()
   expect(root.textContent).toContain('shared.bank_account *')
+  for (const isDraft of [false, true]) await editor.save(isDraft)
+  expect(server.sent.flatMap(({ method, data }) => (method === 'POST' ? data : []))).toMatchObject([{ is_draft: true }])
 })
 
 test('the parts of a repair follow the rate of the invoice, and are taken off it again', async () => {

@@ -70,7 +70,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   const invoicesCount = ref<number>()
   /** Whether the form still holds the rate of another currency, because the new one could not be loaded. */
   const rateUnknown = ref(false)
-  let asDraft = true
+  const asDraft = ref(true)
 
   const send = async (body: AnyRecord): Promise<Invoice> => {
     const automatic = useTenantStore().$hasApps('wsm') && settingOf('wsm.invoicing_method') === 'auto'
@@ -85,14 +85,16 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     actions: { get: id => store.getInvoice(id), create: send, update: send },
     blank: () => blankInvoice(opening.value.type),
     read: invoice => valuesOfInvoice(invoice as Invoice),
-    payload: values => ({ ...sentInvoice(values), is_draft: asDraft }),
+    payload: values => ({ ...sentInvoice(values), is_draft: asDraft.value }),
     // Whoever publishes a draft has seen which repairs it bills.
     sendsAlways: ['is_draft', 'repair_ids'],
     waits: isUntouched,
     rules: values => ({
       invoiceable: values.client_type === 'customer' ? { required } : {},
       bank_account:
-        values.payment_method === 'money_transfer' && takesPayment(values, stored.value) ? { required } : {},
+        values.payment_method === 'money_transfer' && takesPayment(values, stored.value)
+          ? { required: (account: unknown) => asDraft.value || Boolean(account) }
+          : {},
       invoice_date: { required },
       from_name: { required },
       from_email: { email },
@@ -281,7 +283,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     const filled = filledLines(items)
     if (!items.every(isUntouched))
       form.values.items = items.filter((line, index) => !isUntouched(line) || index >= filled.length)
-    asDraft = draft
+    asDraft.value = draft
     const saved = await form.save('stay')
     if (saved) keepPrices(form.values.items)
     return saved
