@@ -114,7 +114,7 @@ test('the parts of a repair follow the rate of the invoice, and are taken off it
   const part = { service_order_id: 5, item_id: 1, item: { id: 1, name: 'Toner' }, quantity: 2, price: 950 }
   fakeServer({
     'GET modules/invoices/form-data': { data: { default_settings: [] } },
-    'GET modules/invoices/repairs-to-bill': { data: [part] },
+    'GET modules/invoices/repairs-to-bill': { data: [part, { ...part, service_order_id: 6, quantity: 3 }] },
     'POST modules/invoices/invoices': {
       data: { id: 9, invoiceable: { id: 7 }, repair_ids: [5], items: [{ ...part, id: 3 }], files: [], is_draft: true },
     },
@@ -142,6 +142,14 @@ test('the parts of a repair follow the rate of the invoice, and are taken off it
   expect(await editor.save(true)).toMatchObject({ id: 9 })
   await press('invoices.leave_repair_out')
   expect(editor.form.values).toMatchObject({ repair_ids: [], items: [{ item_id: null }] })
+
+  // Of two repairs with the same part each has its own line, and another customer pays for neither.
+  await press('invoices.bill_repair')
+  await press('invoices.bill_repair')
+  await press('invoices.leave_repair_out')
+  expect(editor.form.values).toMatchObject({ repair_ids: [6], items: [{ quantity: 3 }] })
+  editor.form.values.invoiceable = { id: 8 }
+  await vi.waitFor(() => expect(editor.form.values).toMatchObject({ repair_ids: [], items: [{ item_id: null }] }))
 })
 
 test('a return gives shipping back with the last goods only, and asks for no bank account of its sale', async () => {
