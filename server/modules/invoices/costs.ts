@@ -23,6 +23,13 @@ const addUpCosts = ({ db }: Context, ids: SQL) =>
     from (select invoice_id, sum(round(cost * quantity, 4)) as total from ${lines} where ${lines.invoice_id} in ${ids} group by 1) costs
     where ${invoices.id} = costs.invoice_id`)
 
+/** The notes that have moved the goods of an invoice. Each kind is found by its own index. */
+const notesOfInvoice = sql`(
+  select id from ${notes} where reference_type = ${modelClass.invoice} and reference_id = ${invoices.id}
+  union select id from ${notes} where ${notes.sales_order_id} = ${invoices.sales_order_id}
+  union select id from ${notes} where reference_type = ${modelClass.afsServiceRequest}
+    and reference_id in (select repair::int from jsonb_array_elements(${invoices.repair_ids}) repair))`
+
 /**
  * Goods cost what they were worth as they left the stock, and come back at that worth. So this gives the lines of these
  * documents the costs of their notes. What has not moved keeps the cost with which it was entered. It returns
@@ -30,13 +37,9 @@ const addUpCosts = ({ db }: Context, ids: SQL) =>
  */
 export const costAsMoved = async (context: Context, ids: number[]): Promise<Map<number, Costs>> => {
   if (!ids.length) return new Map()
-  const own = sql`select id from ${notes} where reference_type = ${modelClass.invoice} and reference_id = ${invoices.id}`
-  const ofOrder = sql`select id from ${notes} where ${notes.sales_order_id} = ${invoices.sales_order_id}`
-  const ofRepair = sql`select id from ${notes}
-    where reference_type = ${modelClass.afsServiceRequest} and ${invoices.repair_ids} @> to_jsonb(reference_id)`
   const moved = sql`
     select ${invoices.id} as invoice_id, moved.item_id, sum(moved.value) / sum(moved.quantity) as cost
-    from ${invoices}, lateral (${own} union ${ofOrder} union ${ofRepair}) own join ${notes} note on note.id = own.id
+    from ${invoices}, lateral ${notesOfInvoice} own join ${notes} note on note.id = own.id
       join ${stockLines} moved on moved.transaction_id = note.id
     where ${among(invoices.id, ids)} and target_type = 'sales' and note.state = 'completed'
       and ((${isSale} and note.type = 'delivery_note') or (${isReturned} and note.type = 'refund_note'))
@@ -117,15 +120,13 @@ onEventOf(notes, async (context, { name, record, allChanges: { items } }) => {
       where stock.quantity > 0 and stock.quantity <> added.quantity
         and abs(line.cost - (stock.value - added.value) / (stock.quantity - added.quantity)) < 0.01
         and not exists (
-          select from ${notes} note join ${stockLines} moved on moved.transaction_id = note.id and moved.item_id = line.item_id
-          where note.state = 'completed' and ((reference_type = ${modelClass.invoice} and note.reference_id = ${invoices.id})
-            or (reference_type = ${modelClass.afsServiceRequest} and ${invoices.repair_ids} @> to_jsonb(note.reference_id))
-            or note.sales_order_id = ${invoices.sales_order_id})))
+          select from ${notesOfInvoice} own join ${notes} note on note.id = own.id and note.state = 'completed'
+          join ${stockLines} moved on moved.transaction_id = note.id and moved.item_id = line.item_id))
     select id, invoice_id, cost from sold
     union all select back.id, back.invoice_id, sold.cost from sold join ${lines} back on back.sale_line_id = sold.id and back.cost = sold.was`)
   if (!changed.length) return
   await context.db.execute(sql`
     update ${lines} set cost = given.cost, currency_cost = given.cost / currency_rate
     from jsonb_to_recordset(${JSON.stringify(changed)}::text::jsonb) given (id int, cost numeric) where ${lines.id} = given.id`)
-  await addUpCosts(context, sql`${changed.map(({ invoice_id }) => invoice_id)}`)
+  await addUpCosts(context, sql`(select unnest(${sql.param(changed.map(({ invoice_id }) => invoice_id))}::int[]))`)
 })
