@@ -313,7 +313,7 @@ test('money that goes through a bank takes the only account, and asks which if t
     [expenses, { is_bank_expense: true }],
     [payments, { type: 'none', is_bank_payment: true }],
     ['modules/common/sales/scheduled-payments', { ...invoice, is_bank_payment: true }],
-    ['modules/common/sales/scheduled-payments/multi', { ...invoice, method: 'money_transfer' }],
+    ['modules/common/sales/scheduled-payments/multi', { ...invoice, method: 'money_transfer', is_bank_payment: true }],
   ]
   const enter = () => Promise.all(byBank.map(([path, values]) => owner.post(path, { amount: 10, ...values })))
   const numbers = { branch_name: 'Dokki', account_id: '1', iban_code: 'EG1', swift_code: 'NB' }
@@ -341,14 +341,14 @@ test('money that goes through a bank takes the only account, and asks which if t
   const byTransfer = { payable_type: modelClass.invoice, amount: 10, method: 'money_transfer' }
   const inDollars = await owner.create(revenues, { amount: 10, currency: 'USD', currency_rate: 50 })
   for (const unnamed of [
-    await owner.post(revenues, { ...byTransfer, payable_id: dollars }),
+    await owner.post(revenues, { ...byTransfer, payable_id: dollars, is_bank_revenue: true }),
     await owner.put(`${revenues}/${inDollars.id}`, { is_bank_revenue: true }),
   ])
     expect(unnamed.body.errors).toHaveProperty('bank_account_id')
 
   await bank('Delta Bank')
   for (const { body } of await enter()) expect(body.errors).toHaveProperty('bank_account_id')
-  // Where a planned transfer has come, nobody is asked.
+  // Who only says that a transfer has come is not asked, since few forms have a field for the account.
   const installments = 'modules/common/sales/scheduled-payments'
   const plan = () => owner.create(installments, { ...byTransfer, payable_id })
   expect((await owner.put(`${installments}/${(await plan()).id}`, { status: 'completed' })).status).toBe(200)
@@ -358,7 +358,7 @@ test('money that goes through a bank takes the only account, and asks which if t
   const later = { ...sold, payment_type: 'installment', payment_method: 'money_transfer' }
   const invoices = 'modules/invoices/invoices'
   const changed = await owner.post(`${invoices}/${(await owner.create(invoices, later)).id}`, { payment_type: 'cash' })
-  expect(changed.body.data.scheduled_payments).toMatchObject([{ method: 'cash', bank_account_id: null }])
+  expect(changed.body.data.scheduled_payments).toMatchObject([{ bank_account_id: null }])
 })
 
 test('several documents are paid in full at once, or none of them is', async () => {

@@ -83,10 +83,8 @@ const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: 
   const document = invoiceReference(invoice.id)
   const isNew = !before || !isPublished(before)
   const changed = isNew || before.payment_type !== invoice.payment_type
-  // Who changes a published invoice to cash is not asked for a bank account.
-  const isUnasked = !isNew && invoice.payment_method === 'money_transfer' && !invoice.bank_account_id
   const payment = {
-    method: (!isUnasked && invoice.payment_method) || undefined,
+    method: invoice.payment_method ?? undefined,
     bank_account_id: invoice.bank_account_id ?? undefined,
     notes: invoice.payment_notes ?? undefined,
     completed_at: paidAt(invoice),

@@ -10,7 +10,6 @@ import { changeDocument, newDocument } from '../../testing/payables'
 import { company } from '../../testing/suite'
 import { asOwner } from '../../core/callers'
 import { credit, debit, postJournal, type Reference } from '../books'
-import { bankAccounts } from '../books/tables'
 import { currencyExchangeRates } from '../common/tables'
 import { settings } from '../settings/tables'
 import { paidOnOrder } from './payables'
@@ -33,7 +32,7 @@ const books = async () => {
     )
   const plan = async (document: Reference) =>
     (await run(payments.installmentsOf, document)).map(({ amount, status }) => `${amount} ${status}`)
-  return { made, run, plan, dollarRate, balances: () => trialBalance(made) }
+  return { run, plan, dollarRate, balances: () => trialBalance(made) }
 }
 
 const refusal = (text: readonly string[]) => ({ text })
@@ -255,7 +254,7 @@ test('what is overdue is what is planned for the past, and of an older document 
 })
 
 test('a payment is at most what is due, and fixes its document', async () => {
-  const { made, run, balances } = await books()
+  const { run, balances } = await books()
   const purchase = await run(newDocument, 'purchase', { account: 'accrued' })
   const { id } = await run(pay, purchase, { amount: 900 })
   await run(pay, purchase, { amount: 10, method: 'deduction_taxes' })
@@ -265,13 +264,4 @@ test('a payment is at most what is due, and fixes its document', async () => {
     await expect(run(changeDocument, purchase, change)).rejects.toHaveProperty('status')
   await run(payments.cancelPayment, id)
   expect(await balances()).toEqual({ purchases: 1000, accrued: -990, taxWithheld: -10 })
-
-  // Without the app for finances, no form has a field for the bank account.
-  const numbers = { branch_name: '', account_id: '', iban_code: '', swift_code: '' }
-  const banks = ['Nile', 'Delta'].map(name => ({ name, currency: 'EGP', ...numbers }))
-  await run(({ db }) => db.insert(bankAccounts).values(banks))
-  const transfer = { amount: 5, method: 'money_transfer' } as const
-  await expect(run(pay, purchase, transfer)).rejects.toMatchObject({ status: 422 })
-  const buyer = { database: made.database, tenant: { ...made.tenant, apps: ['pms'] } }
-  expect((await asOwner(buyer, context => pay(context, purchase, transfer))).bank_account_id).toBeNull()
 })

@@ -1,4 +1,3 @@
-import { appRegistry } from '@contract/apps'
 import { movesMoney, type PaymentMethod } from '@contract/payments'
 import { inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
@@ -29,8 +28,7 @@ export const chosenWallet = ({ treasury_id, bank_account_id }: Partial<WalletIds
 /**
  * The wallet that a caller chooses. Whoever chooses a treasury must be allowed to use it; later bookings that follow from
  * the choice are not checked again. Who leaves the bank account open means the only one that takes his currency. If there
- * are several, he must name his, unless he only says that a planned transfer has come, or his company has no app for finances
- * and so no field for the account.
+ * are several, whoever says that the money goes through a bank must name his. A mere transfer then lies in the cash box.
  */
 export const chooseWallet = async (
   context: Context,
@@ -50,9 +48,9 @@ export const chooseWallet = async (
     .from(bankAccounts)
     .where(inArray(bankAccounts.currency, [currency ?? before.currency ?? base, base]))
     .limit(2)
-  const isAsked = method && context.tenant.apps.includes(appRegistry.GF.key)
-  if (is_bank ? another || !account : another && isAsked) throw invalid({ bank_account_id: 'required' })
-  return account && !another ? { ...noWallet, bank_account_id: account.id } : chosen
+  if (account && !another) return { ...noWallet, bank_account_id: account.id }
+  if (is_bank) throw invalid({ bank_account_id: 'required' })
+  return chosen
 }
 
 export const currencyOfWallet = async (context: Context, { treasury_id, bank_account_id }: WalletIds) => {
