@@ -1,3 +1,4 @@
+import { plainLetters } from '@contract/letters'
 import { isTruthy } from '@contract/values'
 import { and, gte, inArray, isNull, lte, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
@@ -6,7 +7,7 @@ import type { Context } from '../context'
 import { asBorder, asDay } from '../dates'
 import { holdsNumber } from '../input'
 import { asList, asNames } from '../query'
-import { contains } from '../search'
+import { contains, plainOf } from '../search'
 
 // Conditions for what a query asks of a list. What asks for nothing gives no condition.
 
@@ -31,10 +32,13 @@ export const matches = (columns: PgColumn[], text: unknown): SQL | undefined => 
   return or(...columns.flatMap(textsOf).map(value => contains(value, text)))
 }
 
-/** For sorting: true unless one of the columns is exactly this text. So whoever types a whole code gets that record first. */
+/**
+ * For sorting: true unless one of the columns is exactly this text, however its letters are typed. So whoever types a whole
+ * code gets that record first.
+ */
 export const isOther = (columns: PgColumn[], text: unknown) => {
-  const typed = typeof text === 'string' ? text.trim() : ''
-  const same = columns.flatMap(textsOf).map(value => sql`lower(${value}) = lower(${typed})`)
+  const typed = typeof text === 'string' ? plainLetters(text.trim()) : ''
+  const same = columns.flatMap(textsOf).map(value => sql`${plainOf(value)} = ${typed}`)
   return sql<boolean>`(${or(...same) ?? sql`false`}) is not true`
 }
 

@@ -48,11 +48,13 @@ test('whoever types a whole code or name gets that record first, and the next pa
   const here = await shop()
   const { owner, item } = here
   for (const code of ['x-1', 'X-10', 'X-100']) await item({ name: `Chair ${code}`, code })
-  for (const name of ['Nile', 'Nile Trading']) await customer(here, name)
+  for (const name of ['Nile', 'Nile Trading', 'مكتبة الأمل', 'مكتبة الأمل الجديدة']) await customer(here, name)
   const read = async (path: string) => (await owner.get(at(path))).body.data
   const pages = [...(await read('items?search=X-1&per_page=2')), ...(await read('items?search=X-1&per_page=2&page=2'))]
   expect(pages.map(({ code }) => code)).toEqual(['x-1', 'X-100', 'X-10'])
-  expect((await read('customers?search=nile&searchBy=company_name'))[0].company_name).toBe('Nile')
+  const firstFor = async (typed: string) =>
+    (await read(`customers?search=${typed}&searchBy=company_name`))[0].company_name
+  expect([await firstFor('nile'), await firstFor('مكتبه الامل')]).toEqual(['Nile', 'مكتبة الأمل'])
 })
 
 test('an item keeps its codes and amounts sound, and its average cost belongs to the stock', async () => {
