@@ -11,6 +11,8 @@ import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
 import { defineLinkable } from '../items'
+import { cancelRevenue, installmentsOf } from '../payments'
+import { markPlanned } from '../payments/older-plans'
 import { revenues, scheduledPayments } from '../payments/tables'
 import { renewSubscriptions } from './subscriptions'
 import { salesOrderItems, salesOrders } from './tables'
@@ -114,6 +116,25 @@ test('a plan stays when somebody chooses cash by mistake', async () => {
   expect((await owner.post(`${path}/${id}`, { payment_type: 'cash' })).body.errors).toHaveProperty('payment_type')
   for (const part of plan) await owner.put(`${installments}/${part.id}`, { status: 'completed' })
   expect((await owner.post(`${path}/${id}`, { payment_type: 'cash' })).body.data.status).toBe('paid')
+})
+
+test.each([
+  ['beside a plan for all of it', [100, 100], []],
+  ['before the rest was planned', [], [100, 50]],
+])('a check that an older version took %s bounces', async (_, before, after) => {
+  const { owner, planned, ...here } = await shop()
+  const waiting = (amounts: number[]) => amounts.map(amount => ({ amount, pay_at: future }))
+  const paid = { amount: 50, status: 'completed', method: 'check' }
+  const { payable } = await planned(waiting(before))
+  const { revenue_id } = await owner.create(installments, { ...payable, ...paid })
+  await owner.post(`${installments}/bulk`, { ...payable, payments: waiting(after) })
+  const left = await asOwner(here, async context => {
+    await context.db.update(scheduledPayments).set({ is_unplanned: sql`status = 'completed'` })
+    await markPlanned(context)
+    await cancelRevenue(context, revenue_id)
+    return installmentsOf(context, { type: payable.payable_type, id: payable.payable_id })
+  })
+  expect(left.map(({ amount }) => amount)).toEqual(before.length ? before : [50, ...after])
 })
 
 test('a payment that was deleted, since the customer never came, does not come back with the next change', async () => {
