@@ -393,6 +393,13 @@ test('the invoice for the parts of a repair takes none of them out of the stock 
   await made(write({ repair_ids: [] }, 1))
   expect(await inventory()).toBe(16)
 
+  // Whoever deletes its lines does not bill it, also on a published invoice.
+  const slip = await made(write({ repair_ids: [request.id] }))
+  const work = { name: 'Work', quantity: 1, currency_price: 9 }
+  const without = { warehouse_id: warehouse.id, validate_wsm_stock: true, items: [work], repair_ids: [request.id] }
+  await made(owner.post(`${invoices}/${slip.id}`, without))
+  expect([await inventory(), await toBill()]).toMatchObject([16, [{ quantity: 3 }]])
+
   const billed = await made(write({ repair_ids: [request.id] }))
   // The form says nothing if it could not load the repairs.
   const again = { warehouse_id: warehouse.id, validate_wsm_stock: true, po: '17', repair_ids: null }

@@ -168,7 +168,9 @@ export const checkInvoice = async (
 ) => {
   const { db } = context
   const invoice = { ...before, ...values } as InvoiceRow
-  if (before && isPublished(before) && isPublished(invoice)) await checkMoved(context, before, lines, former.items)
+  // A repair that it no longer bills keeps its notes.
+  if (before && isPublished(before) && isPublished(invoice))
+    await checkMoved(context, { ...before, repair_ids: invoice.repair_ids }, lines, former.items)
   const { pay_starts_at, pay_ends_at, signature_image, to_phone, template_id } = invoice
   const errors: FieldErrors = {}
   for (const field of entered) if (invoice[field] < 0) errors[field] = 'not_negative'

@@ -50,16 +50,17 @@ export const checkRepairs = async (
   if (!customer_id || client_type === 'anonymous' || target_type === 'maintenance') return []
   const kept = before?.customer_id === customer_id ? before.repair_ids : []
   // A form that could not load the repairs says nothing about them.
-  const repair_ids = context.body.repair_ids === null ? kept : asIds(invoice.repair_ids)
-  if (repair_ids.some(repair => !kept.includes(repair))) {
-    const open = (await openRepairs()(context, customer_id, id)).map(repair => repair.id)
-    if (repair_ids.some(repair => !kept.includes(repair) && !open.includes(repair)))
-      throw invalid({ repair_ids: 'missing_record' })
-  }
+  const named = context.body.repair_ids === null ? kept : asIds(invoice.repair_ids)
+  const open = named.length ? await openRepairs()(context, customer_id, id) : []
+  if (named.some(repair => !kept.includes(repair) && !open.some(found => found.id === repair)))
+    throw invalid({ repair_ids: 'missing_record' })
+  const lineFor = ({ goods }: OpenRepair) => lines.find(line => goods.some(({ item_id }) => item_id === line.item_id))
+  // Whoever has deleted the lines of a repair does not bill it.
+  const repair_ids = named.filter(repair => !open.some(found => found.id === repair && !lineFor(found)))
   const isPublishing = !invoice.is_draft && (!before || before.is_draft)
   if (!isPublishing || sales_order_id || context.body.repair_ids) return repair_ids
   for (const repair of await recentRepairs(context, customer_id, id)) {
-    const line = lines.find(({ item_id }) => repair.goods.some(good => good.item_id === item_id))
+    const line = lineFor(repair)
     if (line && !repair_ids.includes(repair.id))
       throw invalid({ repair_ids: filled(texts.handed_out, { number: repair.id, item: line.name }) })
   }
