@@ -27,9 +27,9 @@ onPostgres.command.unshift(process.execPath, 'scripts/with-postgres.mjs')
 
 // The lanes take about the same time. Journeys often wait for their pages, so more of them run at once.
 const lanes = [
-  [types(), format(['.']), ...(alsoPostgres ? [onPostgres] : [])],
+  [types(), ...(alsoPostgres ? [onPostgres] : [])],
   [step('server tests', ['server']), step('unit tests', ['unit']), style(['.'])],
-  [step('browser tests', ['browser'], 0.5)],
+  [step('browser tests', ['browser'], 0.5), format(['.'])],
 ]
 const results = await runLanes(sideBySide ? lanes : [lanes.flat()])
 

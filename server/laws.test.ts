@@ -38,12 +38,13 @@ const daysIn = ({ at, body }: Step) =>
 
 /**
  * The first day on which a step may change sums: it names that day, or changes a record of then. A corrected document
- * changes no money that was taken, unless it is published or called off, or gets another date.
+ * changes no money that was taken, unless it is published or called off, gets another date, or was not paid in cash after all.
  */
 const firstDay = (step: Step, steps: Step[], place: string) => {
   const own = daysIn(step).sort()
   const isMoney = /revenues|expenses|payments|import/.test(step.path)
-  const isTurned = step.verb === 'delete' || ['status', 'is_draft'].some(name => name in Object(step.body))
+  const { payment_type, ...body } = Object(step.body)
+  const isTurned = step.verb === 'delete' || 'status' in body || 'is_draft' in body || payment_type === 'installment'
   const isCorrected = !isMoney && !isTurned && own.length === 1
   if (isCorrected && /Treasury|BankAccount/.test(place)) return own[0]
   const earlier = steps.filter(other => worksWith({ ...step, body: undefined }, other))

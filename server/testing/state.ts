@@ -53,6 +53,7 @@ const mayDiffer = {
     'pos_orders.canceled_at',
   ],
   'a counter is read from where it stood': ['previous_amount'],
+  'a stay keeps the price of each night that it once had': ['hms_room_reservations.night_prices'],
 }
 
 const records = () => {
