@@ -35,8 +35,8 @@ export const newLine = ({ discount_value, tax_value }: Partial<LineDefaults> = {
 })
 
 /** Nobody has typed in it yet. */
-export const isUntouched = ({ itemizable_id, name, currency_price }: AnyRecord) =>
-  !itemizable_id && !name && !currency_price
+export const isUntouched = ({ itemizable_id, name, description, currency_price }: AnyRecord) =>
+  ![itemizable_id, name, description, currency_price].some(Boolean)
 
 export const isOfCatalog = (line: OrderLine) => line.itemizable_type === modelClass.item
 

@@ -400,6 +400,18 @@ test('the invoice for the parts of a repair takes none of them out of the stock 
   await made(owner.post(`${invoices}/${slip.id}`, without))
   expect([await inventory(), await toBill()]).toMatchObject([16, [{ quantity: 3 }]])
 
+  // Its parts cost what they were worth as they left, whatever has come in since.
+  const dear = {
+    type: 'receiving_note',
+    warehouse_id: warehouse.id,
+    items: [{ id: toner.id, quantity: 9, custom_cost: 999 }],
+  }
+  const later = await made(owner.post(notes, dear))
+  const unmoved = await made(write({ validate_wsm_stock: false, repair_ids: [request.id] }, 3))
+  expect(unmoved.total_cost).toBe(1920)
+  await made(owner.delete(`${invoices}/${unmoved.id}`))
+  await made(owner.delete(`${notes}/${later.id}`))
+
   const billed = await made(write({ repair_ids: [request.id] }))
   // The form says nothing if it could not load the repairs.
   const again = { warehouse_id: warehouse.id, validate_wsm_stock: true, po: '17', repair_ids: null }

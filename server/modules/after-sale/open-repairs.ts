@@ -35,6 +35,7 @@ openRepairs.provide(async (context, customer_id, invoice = 0) => {
     .where(
       and(
         eq(serviceable_id, customer_id),
+        eq(repairs.is_older, false),
         eq(spareParts.is_confirmed, true),
         eq(spareParts.confirmation_type, 'charged'),
         not(exists(billing)),

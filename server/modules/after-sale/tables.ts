@@ -13,8 +13,22 @@ import {
   type Allowance,
 } from '@contract/after-sale'
 import { modelClass } from '@contract/models'
+import { sql } from 'drizzle-orm'
 import { integer, text } from 'drizzle-orm/pg-core'
-import { completeRef, day, flag, json, list, moment, money, quantity, ref, table } from '../../core/columns'
+import {
+  completeRef,
+  day,
+  flag,
+  json,
+  list,
+  moment,
+  money,
+  olderRows,
+  quantity,
+  ref,
+  secret,
+  table,
+} from '../../core/columns'
 import { customerBranches, customers, type ContactPhone } from '../customers/tables'
 import { invoices } from '../invoices/tables'
 import { itemCategories, items } from '../items/tables'
@@ -173,6 +187,8 @@ export const repairs = table(
     distance: quantity(),
     /** The latest delivery note of its parts. If it was canceled or deleted, the storekeeper has denied them. */
     last_note_id: integer(),
+    /** From a version whose invoices did not name the repairs that they bill, so nobody knows whether one bills it. */
+    is_older: secret(olderRows(flag(), sql`true`)),
   },
   { unique: [['service_id']], indexes: [['created_at']] },
 )

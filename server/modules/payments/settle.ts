@@ -209,6 +209,8 @@ const postInstallments = async (context: Context, document: Reference, known: Kn
 
   let [paid, received, owed, worth] = [0, 0, total, payable.worth ?? roundMoney(total * rate, base)]
   let grants = grantAccounts.map(() => 0)
+  // An older version shared what fell away by all that was paid, whenever that came.
+  const paidInAll = payable.is_older ? amountOf(completed, currency) : 0
   let booked = { grants, relief: 0 }
   for (const { source, kind, number, date, ...step } of await stepsOf(context, payable, completed, base)) {
     paid = roundMoney(paid + step.paid, currency)
@@ -216,7 +218,7 @@ const postInstallments = async (context: Context, document: Reference, known: Kn
     grants = grants.map((amount, index) => amount + step.grants[index])
     received += step.received
     worth -= step.worth
-    const unearned = unearnedOf(grants, paid, owed, currency)
+    const unearned = unearnedOf(grants, Math.max(paid, paidInAll), owed, currency)
     const settled = roundMoney(paid - sumMoney(unearned, currency), currency)
     const next = {
       grants: grants.map((amount, index) => amount - unearned[index]),

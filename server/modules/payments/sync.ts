@@ -86,13 +86,14 @@ const checkFirm = async (context: Context, payable: Payable, firm: InstallmentRo
 /**
  * Adjusts the installment of a cash sale to everything that is not paid otherwise. It can always become smaller, but larger
  * only on the day on which it was entered, and never if it came from the order: what is charged later, nobody has paid yet.
+ * In another currency the amounts can't be compared, so all of it still counts as paid.
  */
-const followTotal = async (context: Context, payable: Payable, rows: InstallmentRow[]) => {
+const followTotal = async (context: Context, payable: Payable, rows: InstallmentRow[], isConverted: boolean) => {
   const following = rows.filter(followsTotal)
   if (!following.length) return
   const firm = rows.filter(isFirm).map(({ amount }) => ({ amount }))
   const isOfToday = await enteredToday(context)
-  const grows = (row: InstallmentRow) => !isTakenOver(row) && (!isCompleted(row) || isOfToday(row))
+  const grows = (row: InstallmentRow) => !isTakenOver(row) && (!isCompleted(row) || isConverted || isOfToday(row))
   let room = dueAfter({ ...payable, returns: [] }, firm)
   for (const row of [...following.filter(row => !grows(row)), ...following.filter(grows)]) {
     const amount = grows(row) ? room : Math.min(row.amount, room)
@@ -124,7 +125,8 @@ export const syncPayable = async (context: Context, document: Reference): Promis
   await checkFirm(context, payable, rows.filter(isFirm))
   const placed = []
   for (const row of rows) placed.push(await changeInstallment(context, row, placeOn(document, payable)))
-  if (!payable.invoice) await followTotal(context, payable, placed)
+  const isConverted = rows.some(row => row.currency !== payable.currency)
+  if (!payable.invoice) await followTotal(context, payable, placed, isConverted)
   await settle(
     context,
     [document, ...orders],

@@ -136,7 +136,8 @@ export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationL
 })
 
 /** Nobody has typed in it yet. */
-export const isUntouched = ({ item, name, price }: QuotationLine) => !item && !name && !price
+export const isUntouched = ({ item, name, description, code, price }: QuotationLine) =>
+  ![item, name, description, code, price].some(Boolean)
 
 /** The catalog has amounts in the company's currency. */
 export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, category_id?: number | null) => {
