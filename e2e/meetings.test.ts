@@ -35,7 +35,7 @@ test('a member makes booking links; of two visitors who want one time, the secon
     await page.getByRole('heading', { name: /I am Omar/ }).waitFor()
     await pickDay(page)
     // Whoever goes back may choose the same day again.
-    await page.getByTitle('Back').first().click()
+    await page.getByTitle('Back').filter({ visible: true }).click()
     await dayCell(page).click()
     await page.locator('.slots button:enabled').first().click()
     await page.getByLabel('Name').fill(name)
@@ -53,7 +53,7 @@ test('a member makes booking links; of two visitors who want one time, the secon
 
   await second.getByRole('button', { name: 'Submit' }).click()
   await second.getByText('This time is already taken').waitFor()
-  await second.getByTitle('Back').last().click()
+  await second.getByTitle('Back').filter({ visible: true }).click()
   expect(await second.locator('.slots button').first().isDisabled()).toBe(true)
   await second.locator('.slots button:enabled').first().click()
   await second.getByRole('button', { name: 'Submit' }).click()
