@@ -367,51 +367,36 @@ test('new hours hold for the whole day, but not for whoever changes them', async
   expect(await late()).toContain('own 05 10')
 })
 
-test('a slip that is corrected before it has counted on any day never counts', async () => {
-  const { owner, made, hire, check, shift, setting, colleague, ...here } = await office()
-  const clerk = await colleague('hr_view_attendance_shifts', 'hr_view_departments', 'hr_view_employees')
-  const karim = await hire()
-  await check('in', karim, moment('Mon 09:20'))
-  const early = await shift('Early', '05:00', '13:00')
-  const sara = await hire({ name: 'Sara' }, [early])
-  const come = async (day: string) => {
-    const { body } = await check('in', sara, moment(`${day} 09:10`), { shift_id: early })
-    return body.data.checkin_delay_minutes
+test('a changed weekend or department holds from its day on, and leaves nothing behind if it is changed back', async () => {
+  const { owner, hire, shifts, ...here } = await office()
+  const on = (time: string) => actor(here, async () => owner.user_id, { on: moment(time) })
+  const { post, put } = on('Wed 08:00')
+  const { id: lab } = await post(`${at}/departments`, { name: 'Lab' })
+  const { id: store } = await post(`${at}/departments`, { name: 'Store', weekend_days: ['1', '2', '3'] })
+  const employee_id = await hire()
+  for (const day of ['Mon', 'Tue', 'Wed'])
+    await on(`${day} 09:20`).post(`${at}/attendances/check-in`, { employee_id, shift_id: shifts.day })
+  const away = { employee_id: await hire(), absent_starts_at: '2026-03-02', absent_ends_at: '2026-03-04' }
+  const absence = await post(`${at}/absences`, { ...away, type: 'unpermissioned_absence' })
+  const move = (department_id: number | null) => async () => {
+    for (const id of [employee_id, away.employee_id]) await put(`${at}/employees/${id}`, { department_id })
   }
-  expect(await come('Mon')).toBe(130)
-  await clerk.put(`${at}/attendance-shifts/${early}`, { start: '2026-01-12T07:00:00Z' })
-  expect(await come('Tue')).toBe(10)
-  const delays = async (employee_id: number) => {
-    const query = `month[month]=2&month[year]=2026&employee_id=${employee_id}`
-    const { attendances } = (await owner.get(`${at}/reports/employee-attendances?${query}`)).body
-    return attendances.map((row: any) => row.checkin_delay_minutes)
+  const rest = (weekend_days: string[]) => () => put(`${at}/departments/${lab}`, { weekend_days })
+  // Wednesday's lateness, and the days that the other one was away. Monday and Tuesday stay as they were.
+  const changes: [change: () => Promise<unknown>, delay: number, daysAway: number][] = [
+    [move(store), 0, 2],
+    [move(lab), 20, 3],
+    [rest(['1', '3']), 0, 2],
+    [rest([]), 20, 3],
+    [move(null), 20, 3],
+  ]
+  for (const [index, [change, delay, daysAway]] of changes.entries()) {
+    await change()
+    const { attendances } = (await owner.get(`${at}/reports/employee-attendances?month[month]=2&month[year]=2026`)).body
+    const delays = attendances.map((row: any) => `${row.checkin_at.slice(8, 10)}: ${row.checkin_delay_minutes}`).sort()
+    expect(delays, `change ${index}`).toEqual(['02: 20', '03: 20', `04: ${delay}`])
+    expect((await owner.get(`${at}/absences/${absence.id}`)).body.data.total_days, `change ${index}`).toBe(daysAway)
   }
-  expect([await delays(sara), await delays(karim)]).toEqual([[10, 10], [20]])
-
-  // Karim's department is set only now, and its weekend corrected at once.
-  await setting('vacation_week_days', [])
-  const lab = await made('departments', { name: 'Lab', weekend_days: ['1'] })
-  const later = actor(here, async () => owner.user_id, { on: new Date(Date.now() + 5 * 86_400_000) })
-  const wrong = await made('departments', { name: 'Store', weekend_days: ['1', '2', '3'] })
-  for (const department_id of [wrong, lab]) await later.put(`${at}/employees/${karim}`, { department_id })
-  expect(await delays(karim)).toEqual([0])
-  await clerk.put(`${at}/departments/${lab}`, { weekend_days: ['2'] })
-  expect(await delays(karim)).toEqual([20])
-  // Who works there himself decides about none of his past days.
-  const ali = await hire({ department_id: wrong, member_id: clerk.id })
-  await check('in', ali, moment('Thu 09:20'))
-  await clerk.put(`${at}/departments/${wrong}`, { weekend_days: ['4'] })
-  expect(await delays(ali)).toEqual([20])
-  await owner.put(`${at}/employees/${ali}`, { member_id: null })
-  // Huda chooses her own, which changes none of her past days.
-  const huda = await hire({ member_id: clerk.id })
-  expect((await clerk.put(`${at}/employees/${huda}`, { department_id: lab })).status).toBe(200)
-  const daysAway = async (employee_id: number) => {
-    const away = { employee_id, absent_starts_at: '2026-03-02', absent_ends_at: '2026-03-04' }
-    const absence = await made('absences', { ...away, type: 'unpermissioned_absence' })
-    return (await owner.get(`${at}/absences/${absence}`)).body.data.total_days
-  }
-  expect([await daysAway(karim), await daysAway(huda)]).toEqual([2, 3])
 })
 
 test('hours that are corrected on the day they were made hold for earlier days too, later ones do not', async () => {

@@ -29,21 +29,18 @@ const isDescribing = async ({ db }: Context) => {
   return true
 }
 
-/** Kept in place of a value that has never counted. So what the rule says at the end of the day holds for all days before. */
-const neverCounted = 'never counted'
-
 const ofEmployee = (rule: string, employee_id: number) => `${rule} for employee ${employee_id}`
 
 /**
- * Call it with the old value. The new one holds from today on, or for all days if the old one has not counted on any
- * day before. Nobody decides about his own day: for whoever makes the change, the old one holds until tomorrow.
+ * Call it with the old value. The new one holds from today on. Nobody decides about his own day: for whoever makes the
+ * change, the old one holds until tomorrow.
  */
-export const keepRule = async (context: Context, rule: string, value: unknown, hasCounted = true) => {
+export const keepRule = async (context: Context, rule: string, value: unknown) => {
   if (await isDescribing(context)) return
   const today = await companyDay(context)
   const own = context.member?.is_owner ? [] : await ownEmployees(context)
   const kept = [
-    { rule, until: today, value: hasCounted ? value : neverCounted },
+    { rule, until: today, value },
     ...own.map(({ id }) => ({ rule: ofEmployee(rule, id), until: dayBeside(today, 1), value })),
   ]
   // Of several changes on one day, the last one holds for that day.
@@ -52,8 +49,7 @@ export const keepRule = async (context: Context, rule: string, value: unknown, h
 
 /** What the rules have said on the days from `first` on. */
 export const rulesSince = async ({ db }: Context, first: string) => {
-  const kept = await db.select().from(formerRules).where(gt(formerRules.until, first)).orderBy(asc(formerRules.until))
-  const former = kept.filter(({ value }) => value !== neverCounted)
+  const former = await db.select().from(formerRules).where(gt(formerRules.until, first)).orderBy(asc(formerRules.until))
   const ruleOn = <T>(day: string, rule: string, present: T, employee_id = 0): T => {
     const ofHisDay = ofEmployee(rule, employee_id)
     const found =

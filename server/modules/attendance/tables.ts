@@ -20,7 +20,7 @@ export const attendances = table(
       .default('in'),
     /** The day on which the shift begins, by the company's clock. So a night shift counts for the day before. */
     day: day().notNull(),
-    /** The times of the shift at the check-in. Later changes of the shift do not matter. */
+    /** The hours that the shift had on that day. */
     shift_starts_at: moment(),
     shift_ends_at: moment(),
     checkin_at: moment().notNull(),
