@@ -23,12 +23,17 @@ const isOnAccount = ({ path, body }: Step) => {
 const paysAllOf = (step: Step, other: Step) =>
   (step.path.endsWith('/multi') || Object(step.body).multi_payment) &&
   idsIn(step.body).some(id => idsIn(other.body).includes(id))
+const returnedBy = ({ body }: Step) =>
+  /^(bounce|credit_note)_invoice$/.test(Object(body).type) ? Object(body).reference_id : undefined
+/** Returns of one invoice share its last cent in the order of their entry. */
+const sharesCents = (step: Step, other: Step) => returnedBy(step) && returnedBy(step) === returnedBy(other)
 /** Money goes into the wallets that there are, and what is imported again replaces what was imported before. */
 const needs = (step: Step, other: Step) =>
   /treasuries|bank-accounts/.test(other.path) ||
   (step.body instanceof FormData && step.path === other.path) ||
   (isOnAccount(step) && /invoices|orders|payments/.test(other.path)) ||
   paysAllOf(step, other) ||
+  sharesCents(step, other) ||
   worksWith(step, other)
 
 const daysIn = ({ at, body }: Step) =>
@@ -86,7 +91,8 @@ test.for(seeds)('undone is undone: seed %i', options, seed =>
     const isFree = (step: Step) => !steps.some(other => other.place > step.place && needs(other, step))
     const able = steps.filter(step => step.verb !== 'delete' && isFree(step))
     const step = able[Math.floor(random() * able.length)]
-    if (!step) return
+    // Who deletes a package deletes its stays too, also those that were entered before it.
+    if (!step || Object(step.body).room_reservation_ids?.length) return
     const { verb, path, headers } = step
     const isCanceled = /revenues|expenses/.test(path) && random() < 0.5
     /** Takes the step, and returns those that take it back. */

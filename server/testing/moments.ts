@@ -27,7 +27,7 @@ export const placeOf = (id: number) => Math.floor((id - firstId) / idsEach)
 export const idsUpTo = (id: number) => Array.from({ length: (id - firstId) % idsEach }, (_, before) => id - before)
 /** All ids of records that steps have made, wherever they stand. */
 export const idsIn = (value: unknown) =>
-  (JSON.stringify(value).match(/(?<![\d.])[1-9]\d{6}(?![\d.])/g) ?? []).map(Number)
+  (JSON.stringify(value ?? '').match(/(?<![\d.])[1-9]\d{6}(?![\d.])/g) ?? []).map(Number)
 
 /** Runs everything in one open transaction, with a savepoint for each transaction of the server. */
 const keptOpen = (outer: Db): Database => {

@@ -56,6 +56,9 @@ const mayDiffer = {
   'a stay keeps the price of each night that it once had': ['hms_room_reservations.night_prices'],
 }
 
+/** Money that is given back and comes again has a new receipt. The canceled one is kept, and counts for nothing. */
+const thatCount = (name: string) => (/^(revenues|expenses)$/.test(name) ? 'where canceled_at is null' : '')
+
 const records = () => {
   const without = (name: string) =>
     Object.values(mayDiffer)
@@ -64,7 +67,10 @@ const records = () => {
   const names = [...tables].filter(([, { central }]) => !central).map(([table]) => getTableName(table))
   const kept = names
     .filter(name => !leftOut.test(name))
-    .map(name => `select '${name}' as name, id, to_jsonb(kept) - array[${without(name)}] as record from ${name} kept`)
+    .map(
+      name =>
+        `select '${name}' as name, id, to_jsonb(kept) - array[${without(name)}] as record from ${name} kept ${thatCount(name)}`,
+    )
   return sql.raw(kept.join(' union all '))
 }
 
