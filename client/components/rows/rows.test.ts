@@ -8,12 +8,13 @@ import { useRecordForm, type RecordFormState } from '@/components/form/use-recor
 import { useDialogsStore } from '@/core/stores/dialogs'
 import { mount } from '@/core/testing/mount'
 import type { RowsColumns } from './columns'
+import { isUntouched } from './context'
 import RowsEditor from './RowsEditor.vue'
 import SavedList from './SavedList.vue'
 
 type Line = { name: string; price: number | null }
 
-const openEditor = (items: Line[], create = vi.fn()) => {
+const openEditor = (items: Line[], create = vi.fn(), waits?: typeof isUntouched) => {
   const drawn = vi.fn((_: Line) => '')
   const columns: RowsColumns<Line> = [
     { key: 'name', title: 'Name', rules: { required }, note: drawn },
@@ -30,6 +31,7 @@ const openEditor = (items: Line[], create = vi.fn()) => {
           'onUpdate:modelValue': (rows: Line[]) => (form.values.items = rows),
           columns,
           blank: () => ({ name: '', price: null }),
+          waits,
         })
       return () => h(RecordForm, { form }, editor)
     }),
@@ -119,6 +121,17 @@ test('a broken rule of a cell holds the save back', async () => {
   await form.save()
   await nextTick()
   expect(create).not.toHaveBeenCalled()
+  expect(wrong()).toEqual([2])
+})
+
+test('a new last row holds the save back only once somebody has typed in it', async () => {
+  const create = vi.fn().mockRejectedValue({ data: { errors: {} } })
+  const { form } = openEditor([...lines(1), { name: '', price: null }], create, isUntouched)
+  await form.save()
+  await type(3, '5')
+  await form.save()
+  await nextTick()
+  expect(create).toHaveBeenCalledOnce()
   expect(wrong()).toEqual([2])
 })
 

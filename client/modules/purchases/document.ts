@@ -30,9 +30,6 @@ export const newLine = () => ({
 
 export type FormLine = ReturnType<typeof newLine>
 
-/** Nobody has typed in it yet. */
-export const isUntouched = ({ item, name, price }: FormLine) => !item && !name && !price
-
 const taken = <Blank extends AnyRecord>(blank: Blank, given: AnyRecord) =>
   Object.fromEntries(Object.entries(blank).map(([name, usual]) => [name, copyOf(given[name] ?? usual)])) as Blank
 
@@ -125,7 +122,7 @@ export const payloadOf = (values: DocumentValues, is_draft: boolean) => {
     is_draft,
     supplier_id: supplier?.id,
     adv_payment_details: { method, check_number, is_bank_payment: adv_wallet.isBank, ...walletIds(adv_wallet) },
-    items: filledRows(items, isUntouched).map(({ item, base_price: _, ...line }) => ({
+    items: filledRows(items).map(({ item, base_price: _, ...line }) => ({
       ...line,
       ...purchaseLineAmounts(line, rate),
       item_id: item?.id,

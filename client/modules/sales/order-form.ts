@@ -9,7 +9,7 @@ import { t } from '@/core/i18n'
 import type { FileEntry } from '@/core/stores/file-manager'
 import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import type { CompletingRecord } from './installments'
-import { isUntouched, newLine, sentLine, type LineDefaults, type OrderLine } from './order-lines'
+import { newLine, sentLine, type LineDefaults, type OrderLine } from './order-lines'
 import { signatureOf } from './printed-order'
 
 /** What `SalesOrderDialog` and the list pass to the form. */
@@ -95,7 +95,7 @@ export const sentOrder = ({
   approvers: approvers.map(({ id }) => id),
   signature_file_ids: signature ? [signature.id] : [],
   files_ids: files.map(({ id }) => id),
-  items: filledRows(items, isUntouched).map(sentLine),
+  items: filledRows(items).map(sentLine),
 })
 
 const labels = {

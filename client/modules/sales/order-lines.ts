@@ -34,10 +34,6 @@ export const newLine = ({ discount_value, tax_value }: Partial<LineDefaults> = {
   ...noPacks,
 })
 
-/** Nobody has typed in it yet. */
-export const isUntouched = ({ itemizable_id, name, description, currency_price }: AnyRecord) =>
-  ![itemizable_id, name, description, currency_price].some(Boolean)
-
 export const isOfCatalog = (line: OrderLine) => line.itemizable_type === modelClass.item
 
 export const applyItemToSalesOrderLine = (

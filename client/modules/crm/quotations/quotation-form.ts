@@ -135,10 +135,6 @@ export const newLine = ({ discount_value, tax_value }: LineDefaults): QuotationL
   tax_included: false,
 })
 
-/** Nobody has typed in it yet. */
-export const isUntouched = ({ item, name, description, code, price }: QuotationLine) =>
-  ![item, name, description, code, price].some(Boolean)
-
 /** The catalog has amounts in the company's currency. */
 export const takeItem = (line: QuotationLine, item: Item, terms: LineDefaults, category_id?: number | null) => {
   const { name, description, code, avg_cost, cost } = item
@@ -160,13 +156,13 @@ export const followRate = (values: QuotationValues, former: number) => {
 }
 
 export const priceOf = (values: QuotationValues) =>
-  values.type === 'items' ? quotationTotals(filledRows(values.items, isUntouched), values).total : values.price
+  values.type === 'items' ? quotationTotals(filledRows(values.items), values).total : values.price
 
 export const sentQuotation = (values: QuotationValues) => {
   const { customer, project, member, participants, attachments, logo, signature, approval, ...plain } = values
   const { client_phone, refuse_reason, tag } = values
   const idsOf = (records: { id: Id }[]) => records.map(({ id }) => id)
-  const lines = values.type === 'items' ? filledRows(values.items, isUntouched) : []
+  const lines = values.type === 'items' ? filledRows(values.items) : []
   return {
     ...plain,
     customer_id: customer?.id ?? null,

@@ -11,7 +11,7 @@ import {
 import { modelClass } from '@contract/models'
 import { exactSum, numberOrZero } from '@contract/values'
 import type { PhoneNumberValue } from '@/components/people/phone-number'
-import { filledRows } from '@/components/rows/context'
+import { filledRows as filledLines, isUntouched } from '@/components/rows/context'
 import type { AnyRecord, Id } from '@/core/crud'
 import { copyOf } from '@/core/helpers/copy'
 import { randomId } from '@/core/helpers/random'
@@ -20,6 +20,8 @@ import { settingOf, useSettingsStore } from '@/core/stores/settings'
 import { useTenantStore } from '@/core/stores/tenant'
 import { proposePrice } from '@/modules/items/catalog-prices'
 import type { Invoice } from '../store'
+
+export { filledLines, isUntouched }
 
 export interface InvoiceLine extends InvoiceLineEntry {
   id: Id
@@ -194,10 +196,6 @@ export const goodsMoved = (lines: Pick<InvoiceLine, 'item' | 'quantity' | 'is_pr
       goods[item.id] = exactSum([goods[item.id] ?? 0, numberOrZero(quantity)])
   return goods
 }
-
-export const isUntouched = ({ item_id, name }: Partial<InvoiceLine>) => !item_id && !name
-
-export const filledLines = <Line extends Partial<InvoiceLine>>(lines: Line[]) => filledRows(lines, isUntouched)
 
 /** The catalog has amounts in the company's currency. They are converted at the rate of the document. */
 export const takeItem = (line: InvoiceLine, item: AnyRecord | null, document: InvoiceValues) => {
