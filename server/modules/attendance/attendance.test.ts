@@ -403,7 +403,8 @@ test('hours that are corrected on the day they were made hold for earlier days t
   const { owner, hire, ...here } = await office()
   const on = (time: string) => actor(here, async () => owner.user_id, { on: moment(time) })
   const hours = (start: string) => ({ start: moment(`Mon ${start}`), end: moment('Mon 17:00') })
-  const { id: shift_id } = await on('Tue 08:00').post(`${at}/attendance-shifts`, { name: 'A', ...hours('05:00') })
+  // Nine in the evening, in place of nine in the morning: by these hours, Monday's attendance would belong to Sunday.
+  const { id: shift_id } = await on('Tue 08:00').post(`${at}/attendance-shifts`, { name: 'A', ...hours('21:00') })
   const employee_id = await hire({}, [shift_id])
   const entered = { employee_id, shift_id, attendance_at: moment('Mon 09:20') }
   const { id } = await on('Tue 09:00').post(`${at}/attendances/check-in`, entered)

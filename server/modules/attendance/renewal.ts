@@ -1,4 +1,5 @@
 import { attendanceMinutes, delayPenalties, minutesBetween, type DaySpan } from '@contract/attendance'
+import { groupsOf } from '@contract/groups'
 import { roundMoney } from '@contract/money'
 import { dailyWage } from '@contract/salaries'
 import { momentOn } from '@contract/time-zones'
@@ -19,15 +20,6 @@ const minuteFields = [
   'checkout_early_minutes',
   'checkout_delay_minutes',
 ] as const
-
-const grouped = <Row, Key>(rows: readonly Row[], keyOf: (row: Row) => Key) => {
-  const groups = new Map<Key, Row[]>()
-  for (const row of rows) {
-    const key = keyOf(row)
-    if (!groups.get(key)?.push(row)) groups.set(key, [row])
-  }
-  return [...groups.values()]
-}
 
 /** Uses one statement for any number of rows. */
 const storeMinutes = async ({ db }: Context, changed: AttendanceRow[]) => {
@@ -199,7 +191,8 @@ export const renewMonths = async (
   const currency = await baseCurrency(context)
   // Some days are still judged by slices that have been deleted.
   const known = new Set(isGraded ? (await db.select({ id: delaySlices.id }).from(delaySlices)).map(({ id }) => id) : [])
-  const due = grouped(late, ({ employee_id, day }) => `${employee_id} ${day.slice(0, 7)}`).flatMap(month => {
+  const months = groupsOf(late, ({ employee_id, day }) => `${employee_id} ${day.slice(0, 7)}`)
+  const due = [...months.values()].flatMap(month => {
     if (!excusedUntil) return []
     const delays = month.map(row => ({
       minutes: minutesBetween(excusedUntil(row), row.checkin_at),
