@@ -61,7 +61,7 @@ const lookThrough = async (page: Page) => {
 }
 
 /** What says which record is meant, and how it was when it was opened. */
-const ownState = /^(id|version|unchanged_since|is_draft|repair_ids|completable_(type|id))$/
+const ownState = /^(id|version|unchanged_since|is_draft|completable_(type|id))$/
 
 const fieldsIn = (request: Request) => {
   const body = request.postData() ?? ''

@@ -137,9 +137,7 @@ export const randomTrade = async (seed: number, given?: Awaited<ReturnType<typeo
   const send: Tools['send'] = async (verb, kind, below, body) => {
     const path = [known[kind], ...below].join('/')
     const headers = { 'client-branch-id': String(pick(branches).id) }
-    // Who says nothing about the repairs of a customer is asked.
-    const sent = kind === 'invoices' && !below.length ? { repair_ids: [], ...body } : body
-    const answer = await (verb === 'delete' ? here.owner.delete(path, headers) : here.owner[verb](path, sent, headers))
+    const answer = await (verb === 'delete' ? here.owner.delete(path, headers) : here.owner[verb](path, body, headers))
     log.push(
       `${verb} ${path} ${JSON.stringify(body) ?? ''} → ${answer.status} ${answer.body.data?.id ?? JSON.stringify(answer.body)}`,
     )
@@ -164,6 +162,8 @@ export const randomTrade = async (seed: number, given?: Awaited<ReturnType<typeo
     const item_id = pick(items).id
     return {
       item_id,
+      // Whoever says nothing may be asked about the repairs of his customer.
+      service_order_id: null,
       itemizable_type: modelClass.item,
       itemizable_id: item_id,
       quantity: quantity(),

@@ -110,14 +110,11 @@ test('a sale by transfer says that it needs a bank account, but no draft waits f
   expect(server.sent.flatMap(({ method, data }) => (method === 'POST' ? data : []))).toMatchObject([{ is_draft: true }])
 })
 
-test('the parts of a repair follow the rate of the invoice, and are taken off it again', async () => {
+test('the parts of repairs that an invoice does not bill yet are offered, and go with their customer', async () => {
   const part = { service_order_id: 5, item_id: 1, item: { id: 1, name: 'Toner' }, quantity: 2, price: 950 }
-  fakeServer({
+  const server = fakeServer({
     'GET modules/invoices/form-data': { data: { default_settings: [] } },
-    'GET modules/invoices/repairs-to-bill': { data: [part, { ...part, service_order_id: 6, quantity: 3 }] },
-    'POST modules/invoices/invoices': {
-      data: { id: 9, invoiceable: { id: 7 }, repair_ids: [5], items: [{ ...part, id: 3 }], files: [], is_draft: true },
-    },
+    'GET modules/invoices/parts-to-bill': { data: [part, { ...part, service_order_id: 6, quantity: 3 }] },
   })
   let editor!: InvoiceEditor
   const start = () => (editor = useInvoiceEditor(() => Promise.reject(new Error())))
@@ -130,26 +127,28 @@ test('the parts of a repair follow the rate of the invoice, and are taken off it
   await editor.open({ type: 'invoices' })
   const { values } = editor.form
   values.invoiceable = { id: 7 }
-  const press = (text: string) =>
-    vi.waitFor(() => {
-      const found = [...root.querySelectorAll('button')].find(button => button.textContent?.includes(text))
-      return found ? found.click() : Promise.reject(new Error(root.textContent!))
-    })
-  await press('invoices.bill_repair')
+  const offered = async (...parts: string[]) => {
+    await vi.waitFor(() => expect(root.textContent!.match(/#\d\d × Toner/g) ?? []).toEqual(parts))
+    return root.querySelector('button')?.click()
+  }
+  await offered('#52 × Toner', '#63 × Toner')
+  await offered('#63 × Toner')
   editor.setRate(50)
-  expect(values).toMatchObject({ repair_ids: [5], items: [{ item_id: 1, quantity: 2, currency_price: 19 }] })
+  await offered()
+  const lines = [
+    { service_order_id: 5, quantity: 2, currency_price: 19 },
+    { service_order_id: 6, quantity: 3, currency_price: 19 },
+  ]
+  expect(values.items).toMatchObject(lines)
+  values.items[1].quantity = 1
+  values.items.shift()
+  await offered('#52 × Toner', '#62 × Toner')
+  expect(values.items).toMatchObject([{ service_order_id: 6 }, { service_order_id: 5 }])
   values.from_name = 'Nile'
-  expect(await editor.save(true)).toMatchObject({ id: 9 })
-  await press('invoices.leave_repair_out')
-  expect(editor.form.values).toMatchObject({ repair_ids: [], items: [{ item_id: null }] })
-
-  // Of two repairs with the same part each has its own line, and another customer pays for neither.
-  await press('invoices.bill_repair')
-  await press('invoices.bill_repair')
-  await press('invoices.leave_repair_out')
-  expect(editor.form.values).toMatchObject({ repair_ids: [6], items: [{ quantity: 3 }] })
-  editor.form.values.invoiceable = { id: 8 }
-  await vi.waitFor(() => expect(editor.form.values).toMatchObject({ repair_ids: [], items: [{ item_id: null }] }))
+  await editor.save(true)?.catch(() => {})
+  expect(JSON.parse(server.sent.at(-1)!.data.items)).toMatchObject([{ service_order_id: 6 }, { service_order_id: 5 }])
+  await editor.pickCustomer({ id: 8 })
+  expect(editor.form.values.items).toMatchObject([{ item_id: null }])
 })
 
 test('a return gives shipping back with the last goods only, and asks for no bank account of its sale', async () => {
@@ -216,8 +215,6 @@ test('with automatic invoicing only an invoice whose goods change asks for a war
   editor.form.values.po = '17'
   await editor.save(false)
   expect(server.sent.at(-1)!.method).toBe('POST')
-  // The server asks whoever says nothing about repairs.
-  expect(server.sent.at(-1)!.data).toMatchObject({ repair_ids: [] })
   expect(askForWarehouse).not.toHaveBeenCalled()
   editor.form.values.items[0].quantity = 7
   await editor.save(false)?.catch(() => {})

@@ -43,8 +43,8 @@ export const useInvoicesStore = appStore(
       getLastPaid: (customer_id: Id, items: number[]) =>
         app.read<Record<number, number>>('/last-paid', { customer_id, items }),
       /** What repairs of a customer have handed out, and no other invoice bills. */
-      getRepairsToBill: (customer_id: Id, invoice_id?: Id) =>
-        app.read<PartToBill[]>('/repairs-to-bill', { customer_id, invoice_id }),
+      getPartsToBill: (customer_id: Id, invoice_id?: Id) =>
+        app.read<PartToBill[]>('/parts-to-bill', { customer_id, invoice_id }),
       getInvoice: (id?: Id | null, type?: string) => invoices.get(id, { type }, { forceFetch: true }),
       updateInvoiceParam: ({ item, param, value }: { item: Invoice; param: keyof Invoice; value?: unknown }) =>
         invoices.updateParam(item, param, value, { type: item.type }),

@@ -364,63 +364,87 @@ test('parts leave the stock once they are confirmed: short, denied, ordered agai
   await expectSoundBooks(here)
 })
 
-test('the invoice for the parts of a repair takes none of them out of the stock again', async () => {
-  const { here, owner, lotus, toner, serve, repair, part, stock, warehouse } = await workshop()
+test('an invoice bills the parts of repairs where they left, and what is left of them is offered', async () => {
+  const { here, owner, lotus, palm, toner, serve, repair, part, stock, warehouse } = await workshop()
   const inventory = async () => (await trialBalance(here)).inventory! / 640
-  await stock(17)
-  const request = await serve([5000, 300, 0, 0])
-  await made(repair(request.id, { items: JSON.stringify([part(request, 3, { is_confirmed: true })]) }))
-  await made(owner.post(`${requests}/repair/${request.id}/order-parts`))
-  await made(owner.post(`${requests}/repair/${request.id}/receive-parts`))
-  expect(await inventory()).toBe(17)
-
-  const toBill = async () => (await owner.get(`modules/invoices/repairs-to-bill?customer_id=${lotus.id}`)).body.data
-  expect(await toBill()).toMatchObject([{ service_order_id: request.id, item_id: toner.id, quantity: 3 }])
-  const write = (more: object, quantity = 4) => {
-    const items = [{ item_id: toner.id, quantity, currency_price: 9 }]
-    const moved = { warehouse_id: warehouse.id, validate_wsm_stock: true }
-    return owner.post(invoices, { invoiceable_id: lotus.id, is_draft: false, ...moved, items, ...more })
+  const handOut = async (...parts: [quantity: number, more?: object][]) => {
+    const request = await serve([5000, 300, 0, 0])
+    const items = JSON.stringify(
+      parts.map(([quantity, more]) => part(request, quantity, { is_confirmed: true, ...more })),
+    )
+    await made(repair(request.id, { items }))
+    await made(owner.post(`${requests}/repair/${request.id}/order-parts`))
+    await made(owner.post(`${requests}/repair/${request.id}/receive-parts`))
+    return request.id
   }
-  // Who says nothing is asked, unless he bills an order. Others are sold as ever.
-  for (const said of [{}, { repair_ids: null }]) expect((await write(said)).body.errors).toHaveProperty('repair_ids')
-  const ordered = {
+  await stock(17)
+  const [first, second] = [await handOut([3], [1, { confirmation_type: 'free' }]), await handOut([2])]
+  const toBill = async (id = 0) =>
+    (await made(owner.get(`modules/invoices/parts-to-bill?customer_id=${lotus.id}&invoice_id=${id}`))).map(
+      ({ service_order_id, quantity }: any) => [service_order_id, quantity],
+    )
+  const left = async () => [await inventory(), ...(await toBill())]
+  expect(await left()).toEqual([14, [second, 2], [first, 3]])
+
+  const line = (quantity: number, service_order_id?: number | null) => ({
+    item_id: toner.id,
+    quantity,
+    currency_price: 900,
+    service_order_id,
+  })
+  const moved = { invoiceable_id: lotus.id, warehouse_id: warehouse.id, validate_wsm_stock: true, is_draft: false }
+  const write = (items: object[], more: object = {}, id?: number) =>
+    owner.post(id ? `${invoices}/${id}` : invoices, { ...moved, items, ...more })
+  const refused = async (...asked: Parameters<typeof write>) => (await write(...asked)).body.errors
+  // Who says nothing is asked, unless the line bills an order.
+  const asked = { 'items.0.service_order_id': [expect.stringContaining(`${second} has handed out "Toner"`)] }
+  expect(await refused([line(1)])).toEqual(asked)
+  const sold = {
     customer_id: lotus.id,
     payment_type: 'cash',
-    items: [{ name: 'Toner', quantity: 1, currency_price: 9 }],
+    items: [{ ...line(1), itemizable_type: modelClass.item, itemizable_id: toner.id }],
   }
-  const order = await made(owner.post('modules/common/resources/sales-orders', ordered))
-  await made(write({ sales_order_id: order.id, validate_wsm_stock: false }, 1))
-  await made(write({ repair_ids: [] }, 1))
-  expect(await inventory()).toBe(16)
+  const order = await made(owner.post('modules/common/resources/sales-orders', sold))
+  await made(write([line(1)], { sales_order_id: order.id }))
+  expect(await left()).toEqual([13, [second, 2], [first, 3]])
+  for (const [items, more] of [
+    [[line(4, first)], {}],
+    [[line(2, first), line(2, first)], {}],
+    [[{ ...line(1, first), item_id: null, name: 'Work' }], {}],
+    [[line(1, first)], { invoiceable_id: palm.id }],
+  ] as [object[], object][])
+    expect(Object.keys(await refused(items, more))).toEqual([expect.stringContaining('service_order_id')])
 
-  // Whoever deletes its lines does not bill it, also on a published invoice.
-  const slip = await made(write({ repair_ids: [request.id] }))
-  const work = { name: 'Work', quantity: 1, currency_price: 9 }
-  const without = { warehouse_id: warehouse.id, validate_wsm_stock: true, items: [work], repair_ids: [request.id] }
-  await made(owner.post(`${invoices}/${slip.id}`, without))
-  expect([await inventory(), await toBill()]).toMatchObject([16, [{ quantity: 3 }]])
-
-  // Its parts cost what they were worth as they left, whatever has come in since.
+  // A part of one repair, all of the other, and one from the stock, at what each was worth as it left.
   const dear = {
     type: 'receiving_note',
     warehouse_id: warehouse.id,
-    items: [{ id: toner.id, quantity: 9, custom_cost: 999 }],
+    items: [{ id: toner.id, quantity: 13, custom_cost: 1280 }],
   }
-  const later = await made(owner.post(notes, dear))
-  const unmoved = await made(write({ validate_wsm_stock: false, repair_ids: [request.id] }, 3))
-  expect(unmoved.total_cost).toBe(1920)
-  await made(owner.delete(`${invoices}/${unmoved.id}`))
-  await made(owner.delete(`${notes}/${later.id}`))
+  await made(owner.post(notes, dear))
+  const bill = await made(write([line(2, first), line(2, second), line(1, null)]))
+  expect(bill.items.map(({ cost, processed_quantity }: any) => [cost, processed_quantity])).toEqual([
+    [640, 2],
+    [640, 2],
+    [960, 1],
+  ])
+  expect(await left()).toEqual([37.5, [first, 1]])
+  const [{ id: note }] = await made(owner.get(`${notes}?reference_id=${first}`))
+  expect((await owner.delete(`${notes}/${note}`)).status).toBe(409)
 
-  const billed = await made(write({ repair_ids: [request.id] }))
-  // The form says nothing if it could not load the repairs.
-  const again = { warehouse_id: warehouse.id, validate_wsm_stock: true, po: '17', repair_ids: null }
-  await made(owner.post(`${invoices}/${billed.id}`, again))
-  expect([await inventory(), await toBill()]).toEqual([15, []])
-  expect((await write({ repair_ids: [request.id] })).body.errors).toHaveProperty('repair_ids')
-  const back = { type: 'bounce_invoice', reference_id: billed.id }
-  await made(write(back, 4))
-  expect(await inventory()).toBe(19)
+  // Lines are taken off it, changed and added again, also by who sends no ids.
+  const [, other, own] = bill.items
+  await made(write([other, own], {}, bill.id))
+  expect(await left()).toEqual([37.5, [first, 3]])
+  await made(write([{ ...other, quantity: 1 }, own, line(3, first)], {}, bill.id))
+  expect(await left()).toEqual([37.5, [second, 1]])
+
+  // What comes back was worth what it left at, and is not billed again. A canceled invoice opens its parts.
+  const back = await made(write([line(3)], { type: 'bounce_invoice', reference_id: bill.id }))
+  expect(await toBill()).toEqual([[second, 1]])
+  await made(owner.delete(`${invoices}/${back.id}`))
+  await made(owner.delete(`${invoices}/${bill.id}`))
+  expect(await left()).toEqual([39, [second, 2], [first, 3]])
   await expectSoundBooks(here)
 })
 

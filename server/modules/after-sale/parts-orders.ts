@@ -30,7 +30,7 @@ const order = async (context: Context) => {
     warehouse_id,
     reference: referenceTo(request.id),
     state: 'pending',
-    lines: open.map(({ part: { item_id }, quantity }) => ({ item_id, quantity })),
+    lines: open.map(({ part: { id, item_id }, quantity }) => ({ source_line_id: id, item_id, quantity })),
   })
   await tellWarehouse(context, warehouse_id, () => filled(texts.parts_ordered, { number: request.id }), {
     modal: 'WsmTransactionNotification',

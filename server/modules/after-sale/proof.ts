@@ -23,9 +23,17 @@ export default defineProof<'serviceOrders' | 'repairs'>({
       select invoices.id from invoices join afs_requests on afs_requests.id = service_order_id
       where targetable_type is distinct from ${modelClass.afsServiceContract}
         or (not is_canceled and targetable_id is distinct from contract_id)`),
-    'the parts of a service order are billed once, to its customer': none(sql`
-      select afs_requests.id from invoices join afs_requests on repair_ids @> to_jsonb(afs_requests.id)
-      where not is_canceled group by 1 having count(*) > 1 or bool_or(customer_id is distinct from serviceable_id)`),
+    'invoices bill no more parts of a service order than it has handed out, to its customer': none(sql`
+      select request.id, line.item_id from invoice_items line join invoices on invoices.id = invoice_id and not is_canceled
+        join afs_requests request on request.id = line.service_order_id
+      group by 1, 2 having bool_or(customer_id is distinct from serviceable_id) or sum(quantity) > coalesce((
+        select sum(moved.quantity) from stock_transaction_items moved join stock_transactions note on note.id = transaction_id
+        where reference_type = ${modelClass.afsServiceRequest} and reference_id = request.id and state = 'completed'
+          and moved.item_id = line.item_id), 0)`),
+    'a line that bills a part of a repair moves nothing': none(sql`
+      select line.id from invoice_items line join stock_transaction_items moved on moved.source_line_id = line.id
+        join stock_transactions note on note.id = transaction_id and state <> 'canceled'
+      where service_order_id is not null and reference_type = ${modelClass.invoice} and reference_id = invoice_id`),
     'no counters of a contract are charged twice': none(sql`
       select targetable_id, service_order_id from invoices
       where ${charges} and targetable_type = ${modelClass.afsServiceContract} and service_order_id is not null
@@ -168,17 +176,23 @@ export default defineProof<'serviceOrders' | 'repairs'>({
       on('serviceOrders', ({ id, repair }) =>
         send('post', 'repairs', [id], { items: [...(chance(0.7) ? (repair?.items ?? []) : []), ...parts()] }),
       ),
-      on('serviceOrders', ({ id, serviceable_id }) =>
-        send('post', 'invoices', [], {
+      on('serviceOrders', async ({ serviceable_id }) => {
+        const { data } = (await owner.get(`modules/invoices/parts-to-bill?customer_id=${serviceable_id}`)).body
+        const parts = data.map(({ service_order_id, item_id, quantity: left }: Made) => ({
+          ...soldLine(),
+          service_order_id,
+          item_id,
+          quantity: pick([left, left, 0.5, quantity()]),
+        }))
+        return send('post', 'invoices', [], {
           ...money(),
           invoiceable_id: serviceable_id,
-          repair_ids: [id],
           warehouse_id: pick(warehouses).id,
           validate_wsm_stock: true,
-          is_draft: false,
-          items: some(soldLine),
-        }),
-      ),
+          is_draft: chance(0.1),
+          items: [...parts, ...(chance(0.5) ? [soldLine()] : [])],
+        })
+      }),
       act('order-parts'),
       act('order-parts'),
       act('receive-parts'),

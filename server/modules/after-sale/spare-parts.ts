@@ -171,7 +171,7 @@ export const faultsOfParts = async ({ db }: Context, service_id: number, parts: 
 defineStockSource(modelClass.afsServiceRequest, async ({ db }, id) => {
   const [request] = await db.select().from(serviceRequests).where(eq(serviceRequests.id, id))
   const parts = await db
-    .select({ item_id: spareParts.item_id, quantity: spareParts.quantity, price: spareParts.price })
+    .select({ id: spareParts.id, item_id: spareParts.item_id, quantity: spareParts.quantity, price: spareParts.price })
     .from(spareParts)
     .innerJoin(repairs, eq(repairs.id, spareParts.repair_id))
     .where(and(eq(repairs.service_id, id), eq(spareParts.is_confirmed, true)))

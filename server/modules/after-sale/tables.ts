@@ -30,7 +30,7 @@ import {
   table,
 } from '../../core/columns'
 import { customerBranches, customers, type ContactPhone } from '../customers/tables'
-import { invoices } from '../invoices/tables'
+import { invoiceItems, invoices } from '../invoices/tables'
 import { itemCategories, items } from '../items/tables'
 import { warehouses } from '../stock/tables'
 import { members } from '../team/tables'
@@ -135,6 +135,7 @@ export const serviceRequests = table(
 )
 
 completeRef(invoices.service_order_id, serviceRequests)
+completeRef(invoiceItems.service_order_id, serviceRequests)
 
 export const requestFaults = table(
   'afs_request_faults',
@@ -187,8 +188,14 @@ export const repairs = table(
     distance: quantity(),
     /** The latest delivery note of its parts. If it was canceled or deleted, the storekeeper has denied them. */
     last_note_id: integer(),
-    /** From a version whose invoices did not name the repairs that they bill, so nobody knows whether one bills it. */
-    is_older: secret(olderRows(flag(), sql`true`)),
+    /** Its parts were handed out before invoices named service orders, so nobody knows whether one bills them. */
+    is_older: secret(
+      olderRows(
+        flag(),
+        sql`exists (select from stock_transactions note where note.tenant_id = afs_repairs.tenant_id
+          and reference_type = ${modelClass.afsServiceRequest} and reference_id = service_id and state = 'completed')`,
+      ),
+    ),
   },
   { unique: [['service_id']], indexes: [['created_at']] },
 )

@@ -57,13 +57,13 @@ const origin: Step = async (context, invoice, before, lines) => {
   if (isReturn(type) && invoice.reference_id) {
     const { target_type } = (await findInvoice(context, invoice.reference_id)) ?? invoice
     const none = { targetable_type: null, targetable_id: null, sales_order_id: null, service_order_id: null }
-    return { target_type, ...none, repair_ids: [] }
+    return { target_type, ...none }
   }
   const target =
     moved && targetable_id
       ? await namedIn('targetable_id', visibleRecord(context, targetable_type, targetable_id, { toChange: true }))
       : undefined
-  if (type !== 'invoices') return { sales_order_id: null, service_order_id: null, repair_ids: [] }
+  if (type !== 'invoices') return { sales_order_id: null, service_order_id: null }
   const isOrphan = targetable_type === modelClass.salesOrder && targetable_id && !moved && !invoice.is_draft
   if (isOrphan && before?.is_draft && !(await findOrder(context, targetable_id)))
     throw new Refusal(409, texts.order_deleted)
@@ -79,8 +79,7 @@ const origin: Step = async (context, invoice, before, lines) => {
     await namedIn('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
   const complete = targetable_id ? origins.get(targetable_type ?? '') : undefined
   const own = await complete?.(context, invoice, moved ? undefined : before, lines)
-  const repair_ids = own ? [] : await checkRepairs(context, { ...invoice, sales_order_id }, before, lines)
-  return { sales_order_id, service_order_id: null, repair_ids, ...own }
+  return { sales_order_id, service_order_id: null, ...own }
 }
 
 /**
@@ -149,7 +148,8 @@ const entered = [
 const drawnSignature = /^data:image\/(png|jpeg);base64,[\w+/=]{1,400000}$/
 
 /** Nobody takes goods off a published document that its notes, or those of its order, have moved by hand. */
-const checkMoved = async (context: Context, invoice: InvoiceRow, lines: InvoiceLine[], former: InvoiceLine[]) => {
+const checkMoved = async (context: Context, invoice: InvoiceRow, ...versions: InvoiceLine[][]) => {
+  const [lines, former] = versions.map(all => all.filter(line => !line.service_order_id))
   const lowered = new Set(former.flatMap(({ item_id }) => item_id ?? []))
   for (const item of lowered) if (quantityOf(lines, item) >= quantityOf(former, item)) lowered.delete(item)
   if (!lowered.size) return
@@ -168,9 +168,8 @@ export const checkInvoice = async (
 ) => {
   const { db } = context
   const invoice = { ...before, ...values } as InvoiceRow
-  // A repair that it no longer bills keeps its notes.
-  if (before && isPublished(before) && isPublished(invoice))
-    await checkMoved(context, { ...before, repair_ids: invoice.repair_ids }, lines, former.items)
+  await checkRepairs(context, invoice, lines, before?.customer_id === invoice.customer_id ? former.items : [])
+  if (before && isPublished(before) && isPublished(invoice)) await checkMoved(context, before, lines, former.items)
   const { pay_starts_at, pay_ends_at, signature_image, to_phone, template_id } = invoice
   const errors: FieldErrors = {}
   for (const field of entered) if (invoice[field] < 0) errors[field] = 'not_negative'

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { exactSum } from '@contract/values'
-import { and, or, sql, type SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { onEventOf } from '../../core/events'
@@ -23,12 +23,15 @@ const addUpCosts = ({ db }: Context, ids: SQL) =>
     from (select invoice_id, sum(round(cost * quantity, 4)) as total from ${lines} where ${lines.invoice_id} in ${ids} group by 1) costs
     where ${invoices.id} = costs.invoice_id`)
 
-/** The notes that have moved the goods of an invoice. Each kind is found by its own index. */
+/**
+ * The notes that have moved the goods of an invoice, with the service order if it bills its parts. Each kind is found by its
+ * own index.
+ */
 const notesOfInvoice = sql`(
-  select id from ${notes} where reference_type = ${modelClass.invoice} and reference_id = ${invoices.id}
-  union select id from ${notes} where ${notes.sales_order_id} = ${invoices.sales_order_id}
-  union select id from ${notes} where reference_type = ${modelClass.afsServiceRequest}
-    and reference_id in (select repair::int from jsonb_array_elements(${invoices.repair_ids}) repair))`
+  select id, null::int as service_order_id from ${notes} where reference_type = ${modelClass.invoice} and reference_id = ${invoices.id}
+  union select id, null from ${notes} where ${notes.sales_order_id} = ${invoices.sales_order_id}
+  union select id, reference_id from ${notes} where reference_type = ${modelClass.afsServiceRequest}
+    and reference_id in (select service_order_id from ${lines} where invoice_id = ${invoices.id}))`
 
 /**
  * Goods cost what they were worth as they left the stock, and come back at that worth. So this gives the lines of these
@@ -38,15 +41,16 @@ const notesOfInvoice = sql`(
 export const costAsMoved = async (context: Context, ids: number[]): Promise<Map<number, Costs>> => {
   if (!ids.length) return new Map()
   const moved = sql`
-    select ${invoices.id} as invoice_id, moved.item_id, sum(moved.value) / sum(moved.quantity) as cost
+    select ${invoices.id} as invoice_id, own.service_order_id, moved.item_id, sum(moved.value) / sum(moved.quantity) as cost
     from ${invoices}, lateral ${notesOfInvoice} own join ${notes} note on note.id = own.id
       join ${stockLines} moved on moved.transaction_id = note.id
     where ${among(invoices.id, ids)} and target_type = 'sales' and note.state = 'completed'
       and ((${isSale} and note.type = 'delivery_note') or (${isReturned} and note.type = 'refund_note'))
-    group by 1, 2`
+    group by 1, 2, 3`
   await context.db.execute(sql`
     update ${lines} set cost = moved.cost, currency_cost = moved.cost / currency_rate from (${moved}) moved
-    where ${lines.invoice_id} = moved.invoice_id and ${lines.item_id} = moved.item_id and not is_price_only`)
+    where ${lines.invoice_id} = moved.invoice_id and ${lines.item_id} = moved.item_id and not is_price_only
+      and ${lines.service_order_id} is not distinct from moved.service_order_id`)
   await addUpCosts(context, sql`(select invoice_id from (${moved}) moved)`)
   const found = await reportScope(context, []).rows(sql<Costs & { id: number }>`
     select id, total_cost, currency_total_cost from ${invoices} where ${among(invoices.id, ids)}`)
@@ -60,24 +64,14 @@ onRevalued(async (context, changed) => {
   const invoiced = orders.length
     ? await context.db.select({ id: salesOrders.invoice_id }).from(salesOrders).where(among(salesOrders.id, orders))
     : []
-  const repairs = named.filter(({ reference_type }) => reference_type === modelClass.afsServiceRequest)
-  const billing = !repairs.length
-    ? []
-    : await context.db
-        .select({ id: invoices.id })
-        .from(invoices)
-        .where(
-          and(
-            among(
-              invoices.customer_id,
-              repairs.map(note => note.customer_id),
-            ),
-            or(...repairs.map(({ reference_id }) => sql`${invoices.repair_ids} @> to_jsonb(${reference_id}::int)`)),
-          ),
-        )
-  await costAsMoved(context, [
-    ...new Set([...direct.map(note => note.reference_id!), ...[...invoiced, ...billing].flatMap(({ id }) => id ?? [])]),
-  ])
+  const repairs = named.flatMap(note =>
+    note.reference_type === modelClass.afsServiceRequest ? note.reference_id! : [],
+  )
+  const billing = repairs.length
+    ? await context.db.select({ id: lines.invoice_id }).from(lines).where(among(lines.service_order_id, repairs))
+    : []
+  const others = [...invoiced, ...billing].flatMap(({ id }) => id ?? [])
+  await costAsMoved(context, [...new Set([...direct.map(note => note.reference_id!), ...others])])
 })
 
 interface Received {
@@ -121,7 +115,8 @@ onEventOf(notes, async (context, { name, record, allChanges: { items } }) => {
         and abs(line.cost - (stock.value - added.value) / (stock.quantity - added.quantity)) < 0.01
         and not exists (
           select from ${notesOfInvoice} own join ${notes} note on note.id = own.id and note.state = 'completed'
-          join ${stockLines} moved on moved.transaction_id = note.id and moved.item_id = line.item_id))
+          join ${stockLines} moved on moved.transaction_id = note.id and moved.item_id = line.item_id
+          where own.service_order_id is not distinct from line.service_order_id))
     select id, invoice_id, cost from sold
     union all select back.id, back.invoice_id, sold.cost from sold join ${lines} back on back.sale_line_id = sold.id and back.cost = sold.was`)
   if (!changed.length) return

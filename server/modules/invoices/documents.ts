@@ -11,7 +11,6 @@ import { definePayable } from '../payments'
 import { defineChainedDocument, orderReference, rateOfPayments } from '../sales'
 import { defineStockSource } from '../stock'
 import { invoiceLines, invoiceReference } from './lines'
-import { repairsOf } from './repairs'
 import { isLive } from './sums'
 import { invoiceItems, invoices, type InvoiceRow } from './tables'
 
@@ -51,10 +50,25 @@ const partyOf = ({ customer_id }: InvoiceRow): AccountRef =>
 
 const orderOf = ({ sales_order_id }: InvoiceRow) => (sales_order_id ? [orderReference(sales_order_id)] : [])
 
-/** The other documents whose notes move the goods of this document. */
-const alongOf = (invoice: InvoiceRow) => [...orderOf(invoice), ...repairsOf(invoice)]
+/** The documents whose notes move the goods of this document. */
+export const movedBy = (invoice: InvoiceRow) => [invoiceReference(invoice.id), ...orderOf(invoice)]
 
-export const movedBy = (invoice: InvoiceRow) => [invoiceReference(invoice.id), ...alongOf(invoice)]
+const repairReference = (id: number) => ({ type: modelClass.afsServiceRequest, id })
+
+const linesWithGoods = async (context: Context, { id }: InvoiceRow) =>
+  (await invoiceLines.stored(context, id)).filter(line => !line.is_price_only)
+
+/** What an invoice has sold, also from repairs, what came back of it, and all documents by whose notes it left. */
+export const soldBy = async (context: Context, sale: InvoiceRow) => {
+  const lines = await linesWithGoods(context, sale)
+  const returns = await returnsOf(context, sale.id)
+  const repairs = new Set(lines.flatMap(line => line.service_order_id ?? []))
+  return {
+    lines,
+    returned: (await Promise.all(returns.map(back => linesWithGoods(context, back)))).flat(),
+    by: [...movedBy(sale), ...[...repairs].map(repairReference)],
+  }
+}
 
 export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
   const { type, branch_id, currency, currency_rate: rate, invoice_date: date } = invoice
@@ -118,17 +132,29 @@ defineStockSource(modelClass.invoice, async (context, id) => {
   const invoice = await findInvoice(context, id)
   const moves = invoice && isPublished(invoice) && noteTypeOf(invoice)
   if (!moves) return
-  const sale = await findInvoice(context, invoice.reference_id)
-  const linesWithGoods = async (id: number) =>
-    (await invoiceLines.stored(context, id)).filter(line => !line.is_price_only)
-  const returns = moves === 'delivery_note' ? await returnsOf(context, id) : []
+  const party_id = invoice.customer_id
+  if (moves === 'refund_note') {
+    const lines = await linesWithGoods(context, invoice)
+    const sale = await findInvoice(context, invoice.reference_id)
+    if (!sale) return { moves, party_id, lines }
+    const undoes = await soldBy(context, sale)
+    const repairs = new Map(undoes.lines.map(line => [line.id, line.service_order_id]))
+    const leftBy = (repair?: number | null) => (repair ? [repairReference(repair)] : movedBy(sale))
+    return {
+      moves,
+      party_id,
+      lines: lines.map(line => ({ ...line, left_by: leftBy(repairs.get(line.sale_line_id!)) })),
+      undoes,
+    }
+  }
+  const { lines, returned } = await soldBy(context, invoice)
+  const repaired = idsOf(lines.filter(line => line.service_order_id))
   return {
     moves,
-    party_id: invoice.customer_id,
-    lines: await linesWithGoods(id),
-    returned: (await Promise.all(returns.map(back => linesWithGoods(back.id)))).flat(),
-    along: alongOf(invoice),
-    undoes: sale ? movedBy(sale) : [],
+    party_id,
+    lines: lines.filter(({ id }) => !repaired.includes(id)),
+    returned: returned.filter(line => !repaired.includes(line.sale_line_id!)),
+    along: orderOf(invoice),
   }
 })
 

@@ -144,6 +144,5 @@ export const followInvoice = async (
       await syncPayable(context, invoiceReference(sale.id))
     }
   if (before || wishes.moveGoods) await followStock(context, invoice, wishes)
-  if (before || wishes.moveGoods || invoice.sales_order_id || invoice.repair_ids.length)
-    Object.assign(invoice, (await costAsMoved(context, [invoice.id])).get(invoice.id))
+  Object.assign(invoice, (await costAsMoved(context, [invoice.id])).get(invoice.id))
 }

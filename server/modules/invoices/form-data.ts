@@ -13,7 +13,7 @@ import { settings } from '../settings/tables'
 import { settingRecord } from '../settings/values'
 import { invoiceResource } from './invoices'
 import { lastPaid } from './lines'
-import { recentRepairs } from './repairs'
+import { partsToBill, recentOf } from './repairs'
 import { invoices } from './tables'
 
 const definitions = settingDefinitions.filter(({ group }) => group === 'invoices')
@@ -34,10 +34,10 @@ const lastPaidBy = get('modules/invoices/last-paid', async context => {
 })
 
 /** The parts that repairs of a customer have handed out, and that no invoice bills yet. */
-const repairsToBill = get('modules/invoices/repairs-to-bill', async context => {
+const billableParts = get('modules/invoices/parts-to-bill', async context => {
   const customer_id = await askedCustomer(context)
-  const repairs = customer_id ? await recentRepairs(context, customer_id, asId(context.query.invoice_id)) : []
-  const parts = repairs.flatMap(({ id, goods }) => goods.map(good => ({ ...good, service_order_id: id })))
+  const found = customer_id ? await partsToBill()(context, customer_id, asId(context.query.invoice_id)) : []
+  const parts = recentOf(context, found)
   const named = await one('item_id', () => shortItem)(context, parts)
   return { data: parts.map((part, at) => ({ ...part, item: named[at] })) }
 })
@@ -53,4 +53,4 @@ const formData = get('modules/invoices/form-data', async context => {
   return { default_settings, totalInvoices: await countRows(context, invoices, series) }
 })
 
-export default [formData, lastPaidBy, repairsToBill]
+export default [formData, lastPaidBy, billableParts]

@@ -16,8 +16,8 @@ export { findInvoice, isPublished, returnsOf } from './documents'
 export { invoicedLines } from './facts'
 export { invoicesPath } from './invoices'
 export type { InvoiceLine } from './lines'
-export { openRepairs } from './repairs'
-export { due, inBase, isSale, paid, paymentStatus, returned } from './sums'
+export { partsToBill } from './repairs'
+export { due, inBase, isReturned, isSale, paid, paymentStatus, returned } from './sums'
 
 export default defineApp({
   endpoints: [...invoices, ...sending, ...formData, ...reports],

@@ -26,7 +26,7 @@ import { movedFor, moveWhatIsOpen } from '../stock'
 import { mustWorkIn } from '../warehouses'
 import { invoicesOfTeam, openInvoices } from './access'
 import { checkInvoice, completeInvoice } from './check'
-import { findInvoice, isPublished, leftToReturn, movedBy } from './documents'
+import { findInvoice, isPublished, leftToReturn, soldBy } from './documents'
 import { followInvoice } from './follow'
 import { invoiceLines, invoiceReference } from './lines'
 import { invoiceRecord } from './record'
@@ -89,7 +89,6 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
     'target_type',
     'sales_order_id',
     'service_order_id',
-    'repair_ids',
     'reference_id',
     'warehouse_id',
     'currency',
@@ -226,7 +225,7 @@ const saved = async (context: Context, text: 'created' | 'updated', invoice: Sav
   if (!note || !isOpen) return answer
   // Goods that have never left do not come back.
   const sale = note === 'refund_note' && (await findInvoice(context, invoice.reference_id))
-  if (sale && !(await movedFor(context, movedBy(sale))).size) return answer
+  if (sale && !(await movedFor(context, (await soldBy(context, sale)).by)).size) return answer
   const hint = note === 'delivery_note' ? texts.leave_by_note : texts.back_by_note
   return { ...answer, message: `${answer.message}. ${say(context.locale, hint)}.` }
 }

@@ -50,10 +50,18 @@ const balance: Field<Balance | null> = async (context, rows: InvoiceRow[]) => {
 
 const storedItems = invoiceLines.field({ item: one('item_id', () => shortItem) })
 
-/** Adds to each line how much of it was delivered or returned. */
+/** Adds to each line how much of it was delivered or returned. The parts of a repair left with that. */
 const items = async (context: Context, rows: InvoiceRow[]) => {
   const [lines, moved] = [await storedItems(context, rows), await movedForEach(context, rows.map(movedBy))]
-  return lines.map((own, index) => withProcessed(own, moved[index]))
+  return lines.map((own, index) => {
+    const others = withProcessed(
+      own.filter(line => !line.service_order_id),
+      moved[index],
+    ).values()
+    return own.map(line =>
+      line.service_order_id ? { ...line, processed_quantity: line.quantity } : others.next().value!,
+    )
+  })
 }
 
 type Balanced = InvoiceRow & { balance: Balance | null }

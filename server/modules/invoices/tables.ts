@@ -12,7 +12,6 @@ import {
   email,
   flag,
   json,
-  list,
   localText,
   longText,
   moment,
@@ -77,8 +76,6 @@ export const invoices = table(
     sales_order_id: ref(() => salesOrders, 'set null'),
     /** For maintenance contracts: the last service order whose counter readings are charged by this invoice. */
     service_order_id: refAbove('set null'),
-    /** For sales: the service orders whose parts it bills. These have left the stock by the notes of their repairs. */
-    repair_ids: list<number>(),
     /** For how many months of a maintenance contract it charges the price. A price for the whole contract counts as one. */
     service_months: olderRows(
       integer().notNull().default(0),
@@ -175,6 +172,8 @@ export const invoiceItems = table(
     order_line_id: ref(() => salesOrderItems, 'set null'),
     /** Of a return or credit note: the line of its invoice that it takes back. */
     sale_line_id: ref((): PgTable => invoiceItems, 'set null'),
+    /** The service order whose parts it bills. These have left the stock by the notes of their repair. */
+    service_order_id: refAbove('set null'),
     position: integer().notNull(),
     item_id: ref(() => items),
     name: text().notNull().default(''),

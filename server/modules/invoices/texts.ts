@@ -39,8 +39,12 @@ export const texts = defineTexts({
     'تم إنشاء أذون مخزنية لهذا المستند. يرجى إلغاؤها أولًا',
   ],
   handed_out: [
-    'Service order {number} has handed out "{item}" already. Say whether this invoice bills its parts',
-    'سبق أن صرف أمر الخدمة {number} الصنف "{item}". حدد هل تشمل هذه الفاتورة قطع غياره',
+    'Service order {number} has handed out "{item}", and no invoice bills it yet. Say whether this line bills it (service_order_id) or sells from the stock (null)',
+    'صرف أمر الخدمة {number} الصنف "{item}" ولم تشمله أي فاتورة بعد. حدد هل يخص هذا البند أمر الخدمة (service_order_id) أم يُباع من المخزون (null)',
+  ],
+  not_handed_out: [
+    'Service order {number} has only {left} of "{item}" left to bill',
+    'لم يتبقَّ في أمر الخدمة {number} سوى {left} من "{item}" لإصدار فاتورة به',
   ],
   takes_no_note: ['This document takes no such warehouse note', 'لا يمكن إنشاء هذا الإذن المخزني لهذا المستند'],
   leave_by_note: ['The goods leave the stock by a delivery note', 'تخرج البضاعة من المخزون بإذن صرف مخزني'],
@@ -63,7 +67,6 @@ export const texts = defineTexts({
 })
 
 export const fieldNames = defineTexts({
-  repair_ids: ['Service Orders', 'أوامر الخدمة'],
   invoice_date: ['Issue Date', 'تاريخ الإصدار'],
   from_email: ['Email', 'البريد الإلكتروني'],
   to_email: ['Email', 'البريد الإلكتروني'],

@@ -11,7 +11,7 @@ import { invoiceItems, invoices, type InvoiceRow } from './tables'
 
 type InvoiceItemRow = typeof invoiceItems.$inferSelect
 type Sold = Pick<InvoiceItemRow, 'id' | 'item_id' | 'name' | 'quantity' | 'currency_price' | 'position'>
-type Tied = Omit<Sold, 'id'> & Pick<InvoiceItemRow, 'order_line_id' | 'sale_line_id'>
+type Tied = Omit<Sold, 'id'> & Pick<InvoiceItemRow, 'order_line_id' | 'sale_line_id' | 'service_order_id'>
 
 /**
  * An item is sold at a price, and anything else under a name. If several lines fit equally well, nobody can tell which it
@@ -61,7 +61,7 @@ const tieAll = async ({ db }: Context, documents: (Documented & { lines: Tied[] 
   )
   documents.forEach(({ lines }, index) => {
     for (const line of lines) {
-      line.order_line_id = tied(line, ofOrders[index], line.order_line_id, true)
+      line.order_line_id = line.service_order_id ? null : tied(line, ofOrders[index], line.order_line_id, true)
       line.sale_line_id = tied(line, ofSales[index], line.sale_line_id)
     }
   })

@@ -6,7 +6,7 @@ import type { Reference } from '../books'
 import { kinds } from './kinds'
 import { stockLevels } from './levels'
 import { namesOf, refusal } from './replay'
-import { notBackYet } from './returned'
+import { notBackYet, soldOf } from './returned'
 import { loadSource, movedFor, type StockSource } from './sources'
 import { stockLines, stockTransactions, type Note } from './tables'
 import { texts } from './texts'
@@ -33,24 +33,24 @@ interface Moving {
  */
 export const mostOf = async (context: Context, document: Reference, source: StockSource, { id = 0, gone }: Moving) => {
   const moved = await movedFor(context, [document, ...(source.along ?? [])], ne(stockTransactions.id, id))
-  const [sold] = source.undoes ?? []
-  const sale = sold ? await loadSource(context, sold) : source
-  const knowsReturns = sold ? sale?.returned : source.moves === 'delivery_note'
-  const unmoved = sale && knowsReturns ? await notBackYet(context, sold ?? document, sale, id) : undefined
+  const { undoes } = source
+  const sale = undoes ?? (source.moves === 'delivery_note' ? await soldOf(context, document, source) : undefined)
+  const unmoved = sale?.returned && (await notBackYet(context, sale, id))
   const delivered =
-    sold && unmoved
-      ? await movedFor(context, [sold, ...(sale!.along ?? [])], eq(stockTransactions.type, 'delivery_note'))
-      : undefined
+    undoes && unmoved ? await movedFor(context, undoes.by, eq(stockTransactions.type, 'delivery_note')) : undefined
   const ids = [...source.lines, ...gone].flatMap(({ item_id }) => item_id ?? [])
   return new Map(
     ids.map(item_id => {
       const left = thousandthsOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
       const [unwanted, stays] = [unmoved?.get(item_id) ?? 0, thousandthsOf(gone, item_id)]
       // What left beyond the sale came back first, and belongs to none of its returns.
-      const beyond = Math.max(0, thousandths(delivered?.get(item_id) ?? 0) - thousandthsOf(sale?.lines ?? [], item_id))
+      const beyond = Math.max(
+        0,
+        thousandths(delivered?.get(item_id) ?? 0) - thousandthsOf(undoes?.lines ?? [], item_id),
+      )
       const most = !unmoved
         ? left
-        : sold
+        : undoes
           ? Math.min(left, Math.max(unwanted + beyond, stays))
           : Math.max(left - unwanted, Math.min(left, stays))
       return [item_id, Math.max(0, most)]
@@ -91,7 +91,7 @@ export const keepWithinSource = async (
  */
 export const keptOf = async (context: Context, document: Reference, moved: Map<number, number>) => {
   const source = moved.size ? await loadSource(context, document) : undefined
-  const unmoved = source && (await notBackYet(context, document, source))
+  const unmoved = source && (await notBackYet(context, await soldOf(context, document, source)))
   return new Map(
     [...moved].map(([item_id, quantity]) => [item_id, quantity + Math.min(0, unmoved?.get(item_id) ?? 0) / unit]),
   )

@@ -213,7 +213,12 @@ const completeLines = async (
 
   const deliveries = deliveriesOf(note.type, note.related_id, source)
   const given: (StockLine & { origin_id?: number })[] = deliveries
-    ? await asTheyLeft(context, note, deliveries, sent)
+    ? await asTheyLeft(
+        context,
+        note,
+        deliveries,
+        sent.map(line => ({ ...line, left_by: source?.lines.find(({ id }) => id === line.source_line_id)?.left_by })),
+      )
     : sent
   const open = source ? await openOf(context, referenceOf(note)!, source, note.id) : []
   const seen = new Map<NoteLine | undefined, number>()
@@ -514,7 +519,7 @@ export const moveWhatIsOpen = async (
   const date = how.date ?? existing?.date ?? now(context)
   const deliveries = deliveriesOf(source.moves, null, source)
   const back = { id: existing?.id ?? 0, date, day: dayOf(context, date, existing) }
-  const onDay = deliveries ? await returnable(context, source, deliveries, back, most) : undefined
+  const onDay = deliveries ? await returnable(context, source.undoes!, deliveries, back, most) : undefined
   const lines = source.lines.flatMap(({ id, item_id, quantity, cost, worth, expires_at }, index) => {
     if (!goods.some(({ id }) => id === item_id)) return []
     const limit = most.get(item_id!)!

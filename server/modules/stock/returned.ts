@@ -3,7 +3,7 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Reference } from '../books'
 import { namesOf, refusal } from './replay'
-import { loadSource, notesOf, type StockSource } from './sources'
+import { isNoteOf, loadSource, notesOf, type StockSource, type SoldGoods } from './sources'
 import { stockLines, stockMovements, stockTransactions, type Note } from './tables'
 import { texts } from './texts'
 import { pickAny, pickNumbered, StockFault, thousandths, unit, type Lot } from './valuation'
@@ -15,6 +15,7 @@ import { pickAny, pickNumbered, StockFault, thousandths, unit, type Lot } from '
 interface Gone extends Lot {
   origin_id: number
   item_id: number
+  delivery: Pick<Note, 'reference_type' | 'reference_id' | 'sales_order_id'>
 }
 
 interface Returned {
@@ -23,6 +24,7 @@ interface Returned {
   expires_at?: string | null
   serial_numbers?: string[]
   origin_id?: number | null
+  left_by?: Reference[]
 }
 
 const sumOfLots = (lots: Lot[]) => lots.reduce((sum, lot) => sum + lot.quantity, 0)
@@ -41,7 +43,10 @@ const unlessShort = (pick: () => Lot[]) => {
  * Takes returned goods out of those that are gone. Units that are named by their number or date come first. What
  * somebody writes down about the goods in his hands is believed, also if another piece should have left.
  */
-const takeFrom = (gone: Gone[], { item_id, quantity, expires_at, serial_numbers = [], origin_id }: Returned) => {
+const takeFrom = (
+  gone: Gone[],
+  { item_id, quantity, expires_at, serial_numbers = [], origin_id, left_by = [] }: Returned,
+) => {
   const parts: Gone[] = []
   const take = (from: Gone[], pick: (lots: Lot[]) => Lot[]) =>
     unlessShort(() => pick(from)).forEach((part, at) => {
@@ -58,7 +63,8 @@ const takeFrom = (gone: Gone[], { item_id, quantity, expires_at, serial_numbers 
   const known = serial_numbers.filter(serial => fitting().some(lot => lot.serials.includes(serial)))
   if (known.length) take(fitting(), lots => pickNumbered(lots, known))
   const dated = expires_at ? fitting(lot => lot.expires_at === expires_at) : []
-  for (const lots of [dated, fitting()]) {
+  const own = fitting(lot => left_by.some(document => isNoteOf(lot.delivery, document)))
+  for (const lots of [dated, own, fitting()]) {
     const most = Math.min(open(), sumOfLots(lots))
     if (most > 0) take(lots, some => pickAny(some, most))
   }
@@ -76,8 +82,16 @@ const takeFrom = (gone: Gone[], { item_id, quantity, expires_at, serial_numbers 
  */
 export const goodsGone = async ({ db }: Context, deliveries: SQL | undefined, back: Pick<Note, 'id' | 'day'>) => {
   const { expires_at, quantity, serial_numbers, item_id, transaction_id } = stockMovements
+  const { reference_type, reference_id, sales_order_id } = stockTransactions
   const left = await db
-    .select({ origin_id: transaction_id, item_id, expires_at, quantity, serials: serial_numbers })
+    .select({
+      origin_id: transaction_id,
+      item_id,
+      expires_at,
+      quantity,
+      serials: serial_numbers,
+      delivery: { reference_type, reference_id, sales_order_id },
+    })
     .from(stockMovements)
     .innerJoin(stockTransactions, eq(stockTransactions.id, transaction_id))
     .where(and(deliveries, eq(stockTransactions.type, 'delivery_note'), lte(stockTransactions.day, back.day)))
@@ -115,7 +129,7 @@ const quantitiesOf = (gone: Gone[]) => {
  */
 export const returnable = async (
   context: Context,
-  source: StockSource,
+  undoes: SoldGoods,
   deliveries: SQL,
   back: Pick<Note, 'id' | 'day' | 'date'>,
   most: Map<number, number>,
@@ -136,10 +150,9 @@ export const returnable = async (
         .limit(1)
   if (last) {
     const later = quantitiesOf(await goodsGone(context, deliveries, { ...back, ...last }))
-    const sale = await loadSource(context, source.undoes![0])
-    for (const { item_id, quantity } of sale?.lines ?? [])
+    for (const { item_id, quantity } of undoes.lines)
       if (item_id) later.set(item_id, (later.get(item_id) ?? 0) - thousandths(quantity))
-    for (const { item_id, quantity } of sale?.returned ?? [])
+    for (const { item_id, quantity } of undoes.returned ?? [])
       if (item_id) later.set(item_id, (later.get(item_id) ?? 0) + thousandths(quantity))
     if ([...most].some(([item_id, quantity]) => quantity && (later.get(item_id) ?? 0) > (gone.get(item_id) ?? 0))) {
       lower(later)
@@ -150,22 +163,30 @@ export const returnable = async (
   return { day: back.day, date: back.date }
 }
 
+/** What a document itself has sold, together with those that move the same goods. */
+export const soldOf = async (context: Context, document: Reference, source: StockSource): Promise<SoldGoods> => {
+  const along = await Promise.all((source.along ?? []).map(one => loadSource(context, one)))
+  return {
+    lines: source.lines,
+    returned: [source, ...along].flatMap(one => one?.returned ?? []),
+    by: [document, ...(source.along ?? [])],
+  }
+}
+
 /**
  * How much more of each item a customer has given back on paper than by notes, in thousandths. Either it has never left, or
  * he still has it. Below zero, it has come back without a paper. The goods of this note do not count.
  */
-export const notBackYet = async (context: Context, sale: Reference, source: StockSource, note = 0) => {
-  const { db } = context
-  const along = await Promise.all((source.along ?? []).map(one => loadSource(context, one)))
+export const notBackYet = async ({ db }: Context, { returned = [], by }: SoldGoods, note = 0) => {
   const open = new Map<number, number>()
   const add = (item_id: number | null, quantity: number) =>
     item_id && open.set(item_id, (open.get(item_id) ?? 0) + thousandths(quantity))
-  for (const { item_id, quantity } of [source, ...along].flatMap(one => one?.returned ?? [])) add(item_id, quantity)
+  for (const { item_id, quantity } of returned) add(item_id, quantity)
   const { id, state } = stockTransactions
   const deliveries = db
     .select({ id })
     .from(stockTransactions)
-    .where(or(...[sale, ...(source.along ?? [])].map(notesOf)))
+    .where(or(...by.map(notesOf)))
   const back = await db
     .select({ item_id: stockLines.item_id, quantity: sum(stockLines.quantity).mapWith(Number) })
     .from(stockLines)
@@ -179,7 +200,7 @@ export const notBackYet = async (context: Context, sale: Reference, source: Stoc
 /** The deliveries whose goods a note returns, if they are known. */
 export const deliveriesOf = (type: Note['type'], related_id?: number | null, source?: StockSource) => {
   if (type !== 'refund_note') return undefined
-  return related_id ? eq(stockTransactions.id, related_id) : or(...(source?.undoes ?? []).map(notesOf))
+  return related_id ? eq(stockTransactions.id, related_id) : or(...(source?.undoes?.by ?? []).map(notesOf))
 }
 
 /** The least that is told of returned goods comes last, so that it takes none that another line names. */

@@ -320,7 +320,12 @@ test('goods come back as they left: by their deliveries, at their value, with th
   const [sale, bounce] = ['Sold', 'Bounced'].map(name => ({ type: `Test\\${name}`, id: 1 }))
   const lines = [{ item_id, quantity: 12 }]
   defineStockSource(sale.type, async () => ({ moves: 'delivery_note', party_id: null, lines }))
-  defineStockSource(bounce.type, async () => ({ moves: 'refund_note', party_id: null, lines, undoes: [sale] }))
+  defineStockSource(bounce.type, async () => ({
+    moves: 'refund_note',
+    party_id: null,
+    lines,
+    undoes: { lines, by: [sale] },
+  }))
   const giveBack = (quantity: number, more: Partial<StockLine> = {}, by: Partial<StockMove> = { reference: bounce }) =>
     note('refund_note', 9, { quantity, ...more }, by)
   const lotsBack = (id: number) =>

@@ -20,7 +20,7 @@ export const sectionRecord = record(warehouseSections)
 const billing: ((note: PgColumn) => SQL)[] = []
 
 /**
- * For apps further up: tells which notes already have a valid purchase invoice. These notes are no longer offered, and
+ * For apps further up: tells which notes already have a valid invoice. These notes are no longer offered, and
  * cannot be changed.
  */
 export const defineBilledNotes = (billed: (note: PgColumn) => SQL) => void billing.push(billed)
@@ -28,14 +28,11 @@ export const defineBilledNotes = (billed: (note: PgColumn) => SQL) => void billi
 export const isBilled = () => or(...billing.map(billed => billed(stockTransactions.id))) ?? sql`false`
 
 const billed: Field<boolean> = async ({ db }, notes: Note[]) => {
-  const receipts = notes.filter(({ type }) => type === 'receiving_note')
   const { id } = stockTransactions
-  const found = !receipts.length
-    ? []
-    : await db
-        .select({ id })
-        .from(stockTransactions)
-        .where(and(among(id, idsOf(receipts)), isBilled()))
+  const found = await db
+    .select({ id })
+    .from(stockTransactions)
+    .where(and(among(id, idsOf(notes)), isBilled()))
   return notes.map(note => idsOf(found).includes(note.id))
 }
 

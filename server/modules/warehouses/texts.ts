@@ -16,8 +16,8 @@ export const texts = defineTexts({
     'سبق اليوم إدخال الأصناف نفسها إلى هذا المخزن بالإذن رقم {number}. هل تريد إدخالها مرة أخرى؟',
   ],
   billed: [
-    'A purchase invoice was made from this note, so it cannot be changed',
-    'أُنشئت فاتورة مشتريات من هذا الإذن فلا يمكن تغييره',
+    'An invoice bills the goods of this note, so it cannot be changed',
+    'توجد فاتورة بأصناف هذا الإذن فلا يمكن تغييره',
   ],
   several_lines: ['The note has this item on several lines', 'هذا الصنف موجود في أكثر من سطر في الإذن'],
   request_completed: ['This request has been completed', 'اكتمل هذا الطلب بالفعل'],

@@ -86,8 +86,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     blank: () => blankInvoice(opening.value.type),
     read: invoice => valuesOfInvoice(invoice as Invoice),
     payload: values => ({ ...sentInvoice(values), is_draft: asDraft.value }),
-    // Whoever publishes a draft has seen which repairs it bills.
-    sendsAlways: ['is_draft', 'repair_ids'],
+    sendsAlways: ['is_draft'],
     waits: isUntouched,
     rules: values => ({
       invoiceable: values.client_type === 'customer' ? { required } : {},
@@ -187,10 +186,18 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
    */
   const isPriced = ref(false)
 
+  /** What belongs to a customer goes with him. */
+  const leaveCustomer = () => {
+    const { values } = form
+    values.customer_branch = null
+    const items = values.items.filter(line => !line.service_order_id)
+    if (items.length < values.items.length) values.items = items.length ? items : [newLine(values)]
+  }
+
   const pickCustomer = async (customer: AnyRecord | null) => {
     const { values } = form
     if (values.client_type === 'anonymous') return
-    if (customer?.id !== values.invoiceable?.id) values.customer_branch = null
+    if (customer?.id !== values.invoiceable?.id) leaveCustomer()
     Object.assign(values, {
       invoiceable: customer,
       to_name: customer?.company_name ?? '',
@@ -203,16 +210,17 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     await lookUpRate()
   }
 
-  const changeClientType = (client_type: string) =>
+  const changeClientType = (client_type: string) => {
+    leaveCustomer()
     Object.assign(form.values, {
       client_type,
       invoiceable: null,
-      customer_branch: null,
       to_name: null,
       to_email: null,
       to_phone: null,
       to_address: null,
     })
+  }
 
   /** Applies the prefill, then the settings, then the customer. Later values replace earlier ones. */
   const prepare = async (type: InvoiceType, given: InvoiceFormPrefill, isCurrent: () => boolean) => {

@@ -32,6 +32,8 @@ export interface InvoiceLine extends InvoiceLineEntry {
   /** The lines from which it comes: that of the order, and for a return that of the invoice. */
   order_line_id?: number | null
   sale_line_id?: number | null
+  /** The service order whose parts it bills. They have left the stock already. */
+  service_order_id?: number | null
   /** Of a credit note: the customer keeps the goods. Undefined until the form proposes something. */
   is_price_only?: boolean
   /** It charges use beyond what a maintenance contract grants. */
@@ -71,7 +73,6 @@ export const blankInvoice = (type: InvoiceType) => {
     target_type: 'sales',
     sales_order_id: null as number | null,
     service_order_id: null as number | null,
-    repair_ids: [] as number[] | undefined,
     charged_order_id: null as number | null,
     charged_months: undefined as number | undefined,
     reference_id: null as number | null,
@@ -157,6 +158,7 @@ export const valuesOfReturn = (invoice: Invoice, type: InvoiceType): Partial<Inv
       ...ownLine(line),
       order_line_id: null,
       sale_line_id: Number(line.id),
+      service_order_id: null,
       is_price_only: undefined,
     })),
   }
@@ -189,17 +191,17 @@ export const ownLine = (given: AnyRecord): InvoiceLine => {
 }
 
 /** How much of each item a document moves. */
-export const goodsMoved = (lines: Pick<InvoiceLine, 'item' | 'quantity' | 'is_price_only'>[]) => {
+export const goodsMoved = (lines: Pick<InvoiceLine, 'item' | 'quantity' | 'is_price_only' | 'service_order_id'>[]) => {
   const goods: Record<string, number> = {}
-  for (const { item, quantity, is_price_only } of lines)
-    if (item && !item.is_service && !is_price_only)
+  for (const { item, quantity, is_price_only, service_order_id } of lines)
+    if (item && !item.is_service && !is_price_only && !service_order_id)
       goods[item.id] = exactSum([goods[item.id] ?? 0, numberOrZero(quantity)])
   return goods
 }
 
 /** The catalog has amounts in the company's currency. They are converted at the rate of the document. */
 export const takeItem = (line: InvoiceLine, item: AnyRecord | null, document: InvoiceValues) => {
-  Object.assign(line, { order_line_id: null, sale_line_id: null })
+  Object.assign(line, { order_line_id: null, sale_line_id: null, service_order_id: null })
   if (!item) return Object.assign(line, { item_id: null })
   const cost = useTenantStore().$hasAnyApp('wsm', 'pms') ? item.avg_cost : item.cost
   const { id: item_id, name, description, price } = item
@@ -220,6 +222,7 @@ export const sentInvoice = (values: InvoiceValues) => {
         ...line,
         ...invoiceLineFigures(line, values),
         goods_come_back: !line.is_price_only,
+        service_order_id: line.service_order_id ?? null,
       })),
     ),
     invoiceable_type: invoiceable ? modelClass.customer : null,
