@@ -115,6 +115,7 @@ test('the parts of repairs that an invoice does not bill yet are offered, and go
   const server = fakeServer({
     'GET modules/invoices/form-data': { data: { default_settings: [] } },
     'GET modules/invoices/parts-to-bill': { data: [part, { ...part, service_order_id: 6, quantity: 3 }] },
+    'POST modules/invoices/invoices': { data: { id: 9, invoiceable: { id: 7 }, items: [part], files: [] } },
   })
   let editor!: InvoiceEditor
   const start = () => (editor = useInvoiceEditor(() => Promise.reject(new Error())))
@@ -145,8 +146,9 @@ test('the parts of repairs that an invoice does not bill yet are offered, and go
   await offered('#52 × Toner', '#62 × Toner')
   expect(values.items).toMatchObject([{ service_order_id: 6 }, { service_order_id: 5 }])
   values.from_name = 'Nile'
-  await editor.save(true)?.catch(() => {})
-  expect(JSON.parse(server.sent.at(-1)!.data.items)).toMatchObject([{ service_order_id: 6 }, { service_order_id: 5 }])
+  await editor.save(true)
+  const { data }: any = server.sent.find(({ method }) => method === 'POST')
+  expect(JSON.parse(data.items)).toMatchObject([{ service_order_id: 6 }, { service_order_id: 5 }])
   await editor.pickCustomer({ id: 8 })
   expect(editor.form.values.items).toMatchObject([{ item_id: null }])
 })
