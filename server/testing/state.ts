@@ -52,12 +52,18 @@ const mayDiffer = {
     'pos_orders.delivered_at',
     'pos_orders.canceled_at',
   ],
+  'goods that leave again have a new note': ['stock_transaction_items.transaction_id'],
   'a counter is read from where it stood': ['previous_amount'],
   'a stay keeps the price of each night that it once had': ['hms_room_reservations.night_prices'],
 }
 
-/** Money that is given back and comes again has a new receipt. The canceled one is kept, and counts for nothing. */
-const thatCount = (name: string) => (/^(revenues|expenses)$/.test(name) ? 'where canceled_at is null' : '')
+/** What was canceled is kept, and counts for nothing. What is paid or delivered again has a new receipt or note. */
+const thatCount: Record<string, string> = {
+  revenues: 'canceled_at is null',
+  expenses: 'canceled_at is null',
+  stock_transactions: "state <> 'canceled'",
+  stock_transaction_items: "transaction_id in (select id from stock_transactions where state <> 'canceled')",
+}
 
 const records = () => {
   const without = (name: string) =>
@@ -69,7 +75,7 @@ const records = () => {
     .filter(name => !leftOut.test(name))
     .map(
       name =>
-        `select '${name}' as name, id, to_jsonb(kept) - array[${without(name)}] as record from ${name} kept ${thatCount(name)}`,
+        `select '${name}' as name, id, to_jsonb(kept) - array[${without(name)}] as record from ${name} kept where ${thatCount[name] ?? true}`,
     )
   return sql.raw(kept.join(' union all '))
 }
