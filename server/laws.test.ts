@@ -41,18 +41,26 @@ const daysIn = ({ at, body }: Step) =>
     value => /^"(\d{4}-\d\d-\d\d)/.exec(JSON.stringify(value))?.[1] ?? [],
   )
 
+/** Whoever may confirm collections can also lower a cash sale of an earlier day, and with it what was taken then. */
+const isLowered = ({ path }: Step, difference: string) => {
+  const [before, after] = difference.split(': ')[1].split(' → ')
+  return /sales-orders|invoices\/invoices/.test(path) && (parseFloat(after) || 0) < parseFloat(before)
+}
+
 /**
  * The first day on which a step may change sums: it names that day, or changes a record of then. A corrected document
- * changes no money that was taken, unless it is published or called off, gets another date, or was not paid in cash after all.
+ * changes no money that was taken, unless it is published or called off, gets another date or currency, or was not paid
+ * in cash after all.
  */
-const firstDay = (step: Step, steps: Step[], place: string) => {
+const firstDay = (step: Step, steps: Step[], difference: string) => {
   const own = daysIn(step).sort()
-  const isMoney = /revenues|expenses|payments|import/.test(step.path)
-  const { payment_type, ...body } = Object(step.body)
-  const isTurned = step.verb === 'delete' || 'status' in body || 'is_draft' in body || payment_type === 'installment'
-  const isCorrected = !isMoney && !isTurned && own.length === 1
-  if (isCorrected && /Treasury|BankAccount/.test(place)) return own[0]
   const earlier = steps.filter(other => worksWith({ ...step, body: undefined }, other))
+  const isMoney = /revenues|expenses|payments|import/.test(step.path)
+  const { payment_type, currency, ...body } = Object(step.body)
+  const isConverted = currency && earlier.some(other => (Object(other.body).currency ?? currency) !== currency)
+  const isTurned = step.verb === 'delete' || 'status' in body || 'is_draft' in body || payment_type === 'installment'
+  const isCorrected = !isMoney && !isTurned && !isConverted && own.length === 1
+  if (isCorrected && /Treasury|BankAccount/.test(difference) && !isLowered(step, difference)) return own[0]
   return [...own, ...earlier.flatMap(daysIn)].sort()[0]
 }
 
