@@ -14,8 +14,9 @@ export const namedColumns = (columns: Record<string, SQLWrapper>) =>
 
 /**
  * Rows for reports to group: one for each record that the caller may see and asks for. A source is everything that
- * follows `from`; if there are several, the fact has the rows of all of them. The database works out only the columns and left joins that a report uses, so use left joins even for
- * rows that always exist.
+ * follows `from`; if there are several, the fact has the rows of all of them. The database works out only the columns and
+ * left joins that a report uses, so use left joins even for rows that always exist. With several sources it does so only if
+ * each column has the same type in all of them.
  */
 export const fact = <Columns extends Record<string, SQLWrapper>>(name: string, columns: Columns, ...sources: SQL[]) => {
   const alias = sql.identifier(name)

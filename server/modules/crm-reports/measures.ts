@@ -4,7 +4,7 @@ import { actions, clients, followUps } from '../calls'
 import { expenses } from '../expenses'
 import { leads } from '../leads'
 import { plannedVisits } from '../plans'
-import { paymentLines, payments, returnedCommissions, saleLines, sales } from '../sales'
+import { commissions, paymentLines, payments, saleLines, sales } from '../sales'
 import { goals } from '../targets'
 
 /** Returns the fact that a measure reads. If the totals are by item, facts of sales return single lines. */
@@ -16,8 +16,6 @@ export interface Measure {
   total(fact: SQL): SQL
   /** A column. `total` is worked out separately for each of its values, and the results are then added up. */
   per?: string
-  /** What another fact adds to it. */
-  and?: Measure
 }
 
 /** Example: `measure(acted, ({ is_visit }) => count(is_visit))`. A fact can be used as a source directly. */
@@ -33,7 +31,7 @@ const not = (condition: SQL) => sql`not ${condition}`
 export const sold: Source<ReturnType<typeof sales>> = (scope, { byItem }) => (byItem ? saleLines : sales)(scope)
 export const paidIn: Source<ReturnType<typeof payments>> = (scope, { byItem }) =>
   (byItem ? paymentLines : payments)(scope, { completed: true })
-const commissionsBack = (scope: ReportScope) => returnedCommissions(scope)
+const earned = (scope: ReportScope) => commissions(scope)
 const everSold: typeof sold = (scope, { byItem }) => (byItem ? saleLines : sales)(scope, { anyPeriod: true })
 export const acted = (scope: ReportScope) => actions(scope)
 const firstActed = (scope: ReportScope) => actions(scope, { first: true })
@@ -56,10 +54,7 @@ export const measures = {
   profit: measure(sold, order => sum(order.profit)),
   quantity: measure(sold, order => sum(order.quantity)),
   /** On the day of the sale, and below zero on that of a return. */
-  commission: {
-    ...measure(sold, order => sum(order.commission)),
-    and: measure(commissionsBack, item => sum(item.commission)),
-  },
+  commission: measure(earned, line => sum(line.commission)),
   /** What is still owed today on the period's orders, without returned goods. */
   due: measure(sold, order => sum(order.due)),
   /** Of orders of all periods. */
@@ -111,3 +106,6 @@ export const measures = {
  */
 export const besideOverdue = (word: 'sales' | 'returned' | 'cost' | 'profit' | 'due') =>
   measure(everSold, order => sum(order[word], order.is_of_period))
+
+/** Sales or quantity for reports that also show commissions. Both are then added up over the same rows. */
+export const besideCommission = (word: 'sales' | 'quantity'): Measure => ({ ...measures[word], source: earned })

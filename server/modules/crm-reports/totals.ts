@@ -83,15 +83,11 @@ export const totals = <
   const byItem = dimensions.some(([, dimension]) => itemDimensions.includes(dimension))
   const places = dimensions.map((_, index) => sql.raw(String(index + 1)))
 
-  const sources = new Set(figures.flatMap(([, { source, and }]) => (and ? [source, and.source] : [source])))
-  const parts = [...sources].map(source => {
+  const parts = [...new Set(figures.map(([, { source }]) => source))].map(source => {
     const fact = source(scope, { byItem })
     const columns = [
       ...dimensions.map(([name, dimension]) => named(columnOf(fact, dimension), name)),
-      ...figures.map(([name, measure]) => {
-        const own = [measure, measure.and].find(one => one?.source === source)
-        return named(own ? own.total(fact) : sql`0`, name)
-      }),
+      ...figures.map(([name, measure]) => named(measure.source === source ? measure.total(fact) : sql`0`, name)),
     ]
     const finer = figures.flatMap(([, { per, source: own }]) => (per && own === source ? columnOf(fact, per) : []))
     return sql`select ${list(columns)} from ${fact} ${groupBy([...places, ...finer])}`

@@ -7,7 +7,7 @@ import { company } from '../../testing/suite'
 import { tags } from '../common/tables'
 import { customers, customerTags } from '../customers/tables'
 import { revenues, scheduledPayments } from '../payments/tables'
-import { paymentLines, payments, returnedCommissions, saleLines, sales } from './facts'
+import { commissions, paymentLines, payments, saleLines, sales } from './facts'
 import { salesOrders } from './tables'
 
 const here = await company()
@@ -74,13 +74,11 @@ const sums = (query: object, of: (scope: ReportScope) => SQL & Record<string, an
       .sums
   })
 
-/** What sellers have earned, less what returns have taken back of it. */
+/** What sellers have earned, less what returns have taken back of it. The rows that tell it sell the same as all others. */
 const earned = async (query: object) => {
-  const [[sold], [byLine], [back]] = await Promise.all(
-    [sales, saleLines, returnedCommissions].map(fact => sums(query, fact, ['commission'])),
-  )
-  expect(byLine).toBe(sold)
-  return sold + back
+  const [commission, ...sold] = await sums(query, commissions, ['commission', 'sales', 'quantity'])
+  expect(sold).toEqual(await sums(query, saleLines, ['sales', 'quantity']))
+  return commission
 }
 
 const [first, second, nothing] = [

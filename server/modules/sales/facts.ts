@@ -165,19 +165,17 @@ const countedLine = {
 }
 
 /** With a filter by item, an order counts as far as its lines match. Each order has one row of `chosen`. */
-const countedPart = (scope: ReportScope): Counted & { join: SQL; commission: SQL } => {
+const countedPart = (scope: ReportScope): Counted & { join: SQL } => {
   const wanted = ofItem(scope)
   if (!wanted) {
     const join = sql`left join (select order_id, coalesce(invoice_id, 0) as invoice_id, sum(quantity) as quantity from ${allLines()} group by 1, 2) chosen
       on chosen.order_id = ${sold.id} and chosen.invoice_id = coalesce(${sold.invoice_id}, 0)`
     const { returned: total, returned_tax, returned_net, returned_cost } = sold
     const gone = { total, tax: returned_tax, net: returned_net, cost: returned_cost }
-    // Targets ask for the orders of a month: those few are looked up, rather than adding up the lines of all.
-    const commission = sql`(select sum(commission) from ${allLines()} where ${isSold})`
-    return { join, net: sold.net, tax: sold.tax_total, cost: sold.total_cost, commission, gone }
+    return { join, net: sold.net, tax: sold.tax_total, cost: sold.total_cost, gone }
   }
   const { gone, ...own } = countedLine
-  const added: Record<string, SQL> = { ...own, quantity: line('quantity'), commission: line('commission') }
+  const added: Record<string, SQL> = { ...own, quantity: line('quantity') }
   for (const [name, amount] of Object.entries(gone)) added[`gone_${name}`] = amount
   for (const [name, amount] of Object.entries(added)) added[name] = sql`sum(${amount})`
   const chosen = (name: string) => sql`chosen.${sql.identifier(name)}`
@@ -188,7 +186,6 @@ const countedPart = (scope: ReportScope): Counted & { join: SQL; commission: SQL
     net: chosen('net'),
     tax: chosen('tax'),
     cost: chosen('cost'),
-    commission: chosen('commission'),
     gone: {
       total: chosen('gone_total'),
       tax: chosen('gone_tax'),
@@ -251,15 +248,10 @@ const ofSale = (scope: ReportScope, { anyPeriod }: FactOptions, countsOn: PgColu
 
 /** One row for each order, approved or not. */
 export const sales = (scope: ReportScope, options: FactOptions = {}) => {
-  const { join, commission, ...counted } = countedPart(scope)
+  const { join, ...counted } = countedPart(scope)
   return fact(
     options.as ?? 'sales',
-    {
-      ...saleColumns(scope, counted),
-      quantity: sql`coalesce(chosen.quantity, 0)`,
-      /** As the sale has earned it. What returns take back of it has a fact of its own, since it counts on their days. */
-      commission: sql`coalesce(${commission}, 0)`,
-    },
+    { ...saleColumns(scope, counted), quantity: sql`coalesce(chosen.quantity, 0)` },
     sql`${ordersFor(scope)} ${withCustomer} ${join} where ${ofSale(scope, options)}`,
   )
 }
@@ -268,36 +260,40 @@ export const sales = (scope: ReportScope, options: FactOptions = {}) => {
 export const saleLines = (scope: ReportScope, options: FactOptions = {}) =>
   fact(
     options.as ?? 'sale_lines',
-    {
-      ...saleColumns(scope, countedLine),
-      ...lineDimensions,
-      quantity: line('quantity'),
-      commission: line('commission'),
-    },
+    { ...saleColumns(scope, countedLine), ...lineDimensions, quantity: line('quantity') },
     sql`${ordersFor(scope)} ${withCustomer} ${withLines(scope)} ${withReturns(scope)}
       where ${ofSale(scope, options)} and ${ofItem(scope) ?? sql`true`}`,
   )
 
-/** What returns take back of sellers' commissions: one row below zero for each return of a line, on that day. */
-export const returnedCommissions = (scope: ReportScope, options: FactOptions = {}) => {
-  const countsOn = alias(orders, 'returned').created_at
+/**
+ * What sellers earn: one row for each sold line, and one for each return of it, on that day. A return sells nothing and has
+ * a commission below zero.
+ */
+export const commissions = (scope: ReportScope, options: FactOptions = {}) => {
+  const countsOn = alias(orders, 'earned').created_at
+  const lines = (earned: SQL) => sql`${ordersFor(scope)} ${withCustomer} ${withLines(scope)} ${earned}
+    where ${ofSale(scope, options, countsOn)} and ${ofItem(scope) ?? sql`true`}`
+  const lineSales = partOf(sold.sales, share)
   return fact(
-    options.as ?? 'returned_commissions',
+    options.as ?? 'commissions',
     {
       ...orderDimensions,
       ...lineDimensions,
       ...factDates(scope, countsOn),
       member_id: sold.member_id,
       call_id: sold.call_id,
-      /** These two are of the whole line, which tells its price. */
-      sales: partOf(sold.sales, share),
-      quantity: line('quantity'),
-      commission: sql`(-line.commission * gone.part)`,
+      /** What the customer paid for one unit. A return has the price of its line. */
+      price: sql`(${lineSales} / nullif(line.quantity, 0))`,
+      sales: sql`earned.sales`,
+      quantity: sql`earned.quantity`,
+      commission: sql`earned.commission`,
     },
-    sql`${ordersFor(scope)} ${withCustomer} ${withLines(scope)}
-      join (${billing().returnsOfLines(scope)}) gone on gone.line_id = line.id and line.invoice_id is not null
-      cross join lateral (select greatest(gone.returned_at, ${sold.created_at}) as created_at) returned
-      where ${ofSale(scope, options, countsOn)} and ${ofItem(scope) ?? sql`true`}`,
+    lines(sql`cross join lateral (
+      select ${sold.created_at} as created_at, ${lineSales} as sales, line.quantity, line.commission) earned`),
+    lines(sql`join (${billing().returnsOfLines(scope)}) gone on gone.line_id = line.id and line.invoice_id is not null
+      cross join lateral (
+        select greatest(gone.returned_at, ${sold.created_at}) as created_at, 0::numeric as sales, 0::numeric as quantity,
+          -line.commission * gone.part as commission) earned`),
   )
 }
 

@@ -12,6 +12,7 @@ import subscriptions, { renewSubscriptions } from './subscriptions'
 export { defineChainedDocument } from './chains'
 export { findOrder, orderReference, rateOfPayments, syncInvoicedOrder, tieOrder } from './documents'
 export {
+  commissions,
   creditCallsTo,
   ofInstallmentDates,
   ofOrder,
@@ -19,7 +20,6 @@ export {
   paidInPeriod,
   paymentLines,
   payments,
-  returnedCommissions,
   saleLines,
   sales,
   type FactOptions,

@@ -4,7 +4,7 @@ import { fact } from '../../core/facts'
 import type { ReportScope } from '../../core/report-scope'
 import { actions } from '../calls'
 import { items } from '../items/tables'
-import { payments, returnedCommissions, sales } from '../sales'
+import { commissions, payments, sales } from '../sales'
 import { targetItems, targets } from './tables'
 
 const span = sql`age(${targets.end_date} + 1, ${targets.start_date})`
@@ -61,17 +61,16 @@ export interface Achievement {
  */
 export const achievements = (scope: ReportScope, { onlyMoney = false } = {}) => {
   const [acted, sold, paid] = [actions(scope), sales(scope), payments(scope, { completed: true })]
-  const commission = onlyMoney ? sql`0` : sql`sum(commission)`
   const others = sql`
     select member_id, month, count(*) as calls, 0 as sales, 0 as commission, 0 as collection from ${acted} group by 1, 2
-    union all select member_id, month, 0, 0, sum(commission), 0 from ${returnedCommissions(scope)} group by 1, 2
+    union all select member_id, month, 0, 0, sum(commission), 0 from ${commissions(scope)} group by 1, 2
     union all`
   return sql<Achievement>`
     select member_id, month, sum(calls) as calls, sum(sales) as sales, sum(commission) as commission,
       sum(collection) as collection
     from (
       ${onlyMoney ? undefined : others}
-      select member_id, month, 0 as calls, sum(sales) as sales, ${commission} as commission, 0 as collection from ${sold} group by 1, 2
+      select member_id, month, 0 as calls, sum(sales) as sales, 0 as commission, 0 as collection from ${sold} group by 1, 2
       union all select member_id, month, 0, 0, 0, sum(collection) from ${paid} group by 1, 2 having sum(collection) <> 0
     ) done group by 1, 2`
 }

@@ -6,7 +6,7 @@ import { customerCategories, customerContacts as contacts, customers } from '../
 import { sales } from '../../sales'
 import { crmFigures, crmReport } from '../frame'
 import { fieldsOf, lookup, namesOf } from '../lookups'
-import { measures } from '../measures'
+import { besideCommission, measures } from '../measures'
 import { monthlySales, profitMeasures, salesMeasures, salesTotals } from '../shapes'
 import { totals } from '../totals'
 
@@ -143,11 +143,14 @@ export const clientItemSales = crmReport(
         ...client,
         item_id: 'item_id',
         item_name: 'item_name',
-        price_group: line =>
-          byPrice ? sql`round(${line.sales} / nullif(${line.quantity}, 0), 2)` : sql`null::numeric`,
+        price_group: line => (byPrice ? sql`round(${line.price}, 2)` : sql`null::numeric`),
         created_at: line => sql<string | null>`${byDate ? line.date : sql`null::timestamptz`}`,
       },
-      { quantity: measures.quantity, total_amount: measures.sales, total_commission: measures.commission },
+      {
+        quantity: besideCommission('quantity'),
+        total_amount: besideCommission('sales'),
+        total_commission: measures.commission,
+      },
       group => ({ contact_phone: phoneOf(group.customer_id) }),
     )
   },

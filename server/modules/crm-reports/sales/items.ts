@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { itemCategories } from '../../items/tables'
 import { crmFigures, crmReport } from '../frame'
 import { namesOf } from '../lookups'
-import { measures } from '../measures'
+import { besideCommission, measures } from '../measures'
 import { profitMeasures } from '../shapes'
 import { totals } from '../totals'
 
@@ -12,7 +12,12 @@ const sold = { total_quantity: measures.quantity, total_price: measures.sales }
 
 export const itemsSales = crmReport(
   'items-sales',
-  scope => totals(scope, item, { ...sold, total_commission: measures.commission }),
+  scope =>
+    totals(scope, item, {
+      total_quantity: besideCommission('quantity'),
+      total_price: besideCommission('sales'),
+      total_commission: measures.commission,
+    }),
   { sort: ['total_price', 'item_name', 'item_id', 'total_quantity', 'total_commission'], unnamed: 'item_name' },
 )
 
