@@ -52,7 +52,10 @@ const mayDiffer = {
     'pos_orders.delivered_at',
     'pos_orders.canceled_at',
   ],
-  'goods that leave again have a new note': ['stock_transaction_items.transaction_id'],
+  'lines belong to a note or device that was made anew': [
+    'stock_transaction_items.transaction_id',
+    'afs_readings.device_id',
+  ],
   'a counter is read from where it stood': ['previous_amount'],
   'a stay keeps the price of each night that it once had': ['hms_room_reservations.night_prices'],
 }
