@@ -86,7 +86,7 @@ test('the server works out an order itself, and a cash order is paid as long as 
 test('what is added to a cash order on a later day is due, and cash that is chosen then was received then', async () => {
   const { owner, line, sell, ...here } = await shop()
   const [cash, owing] = [(await sell()).body.data, (await sell({ payment_type: 'installment' })).body.data]
-  const abroad = (await sell()).body.data
+  const abroad = (await sell({ currency: 'USD', currency_rate: 50, items: [line({ currency_price: 2 })] })).body.data
   const put = async (id: number, values: object) => (await owner.put(`${orders}/${id}`, values)).body.data
   const raise = () => put(cash.id, { items: [line({ quantity: 3 })] })
   expect((await raise()).collection).toBe(300)
@@ -97,8 +97,8 @@ test('what is added to a cash order on a later day is due, and cash that is chos
   })
   expect(await raise()).toMatchObject({ sales: 300, collection: 100 })
   // Whoever corrects the currency still has all of it.
-  const dollars = { currency: 'USD', currency_rate: 50, items: [line({ quantity: 1 })] }
-  expect(await put(abroad.id, dollars)).toMatchObject({ sales: 5000, collection: 5000 })
+  const pounds = { currency: 'EGP', currency_rate: 1, items: [line()] }
+  expect(await put(abroad.id, pounds)).toMatchObject({ sales: 200, collection: 200 })
   const [{ completed_at }] = (await put(owing.id, { payment_type: 'cash' })).scheduled_payments
   expect(Date.parse(completed_at)).toBeGreaterThan(Date.now() - 86_400_000)
 })
