@@ -26,7 +26,7 @@ import {
   type Note,
   type NoteLine,
 } from './tables'
-import { asTheyLeft, deliveriesOf, returnable } from './returned'
+import { asTheyLeft, deliveriesOf, goneOf, returnable } from './returned'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
 
@@ -515,11 +515,12 @@ export const moveWhatIsOpen = async (
   if (!source || !goods.length) return cancelAutomaticNote(context, document)
   const gone = goneWith(existing && (await storedNote(context, existing.id)))
   const most = await mostOf(context, document, source, { id: existing?.id, gone })
-  const open = await openOf(context, document, source, existing?.id)
+  let open = await openOf(context, document, source, existing?.id)
   const date = how.date ?? existing?.date ?? now(context)
   const deliveries = deliveriesOf(source.moves, null, source)
   const back = { id: existing?.id ?? 0, date, day: dayOf(context, date, existing) }
   const onDay = deliveries ? await returnable(context, source.undoes!, deliveries, back, most) : undefined
+  if (deliveries) open = await goneOf(context, deliveries, { ...back, ...onDay }, source.lines, open)
   const lines = source.lines.flatMap(({ id, item_id, quantity, cost, worth, expires_at }, index) => {
     if (!goods.some(({ id }) => id === item_id)) return []
     const limit = most.get(item_id!)!

@@ -45,7 +45,7 @@ const unlessShort = (pick: () => Lot[]) => {
  */
 const takeFrom = (
   gone: Gone[],
-  { item_id, quantity, expires_at, serial_numbers = [], origin_id, left_by = [] }: Returned,
+  { item_id, quantity, expires_at, serial_numbers = [], origin_id, left_by }: Returned,
 ) => {
   const parts: Gone[] = []
   const take = (from: Gone[], pick: (lots: Lot[]) => Lot[]) =>
@@ -63,8 +63,8 @@ const takeFrom = (
   const known = serial_numbers.filter(serial => fitting().some(lot => lot.serials.includes(serial)))
   if (known.length) take(fitting(), lots => pickNumbered(lots, known))
   const dated = expires_at ? fitting(lot => lot.expires_at === expires_at) : []
-  const own = fitting(lot => left_by.some(document => isNoteOf(lot.delivery, document)))
-  for (const lots of [dated, own, fitting()]) {
+  const own = fitting(lot => !left_by || left_by.some(document => isNoteOf(lot.delivery, document)))
+  for (const lots of [dated, own]) {
     const most = Math.min(open(), sumOfLots(lots))
     if (most > 0) take(lots, some => pickAny(some, most))
   }
@@ -161,6 +161,20 @@ export const returnable = async (
   }
   lower(gone)
   return { day: back.day, date: back.date }
+}
+
+/** Of what these lines of a return still have open, in thousandths, how much has left by their own documents. */
+export const goneOf = async (
+  context: Context,
+  deliveries: SQL,
+  back: Pick<Note, 'id' | 'day'>,
+  lines: StockSource['lines'],
+  open: number[],
+) => {
+  const gone = await goodsGone(context, deliveries, back)
+  return lines.map(({ item_id, left_by }, at) =>
+    item_id ? sumOfLots(takeFrom(gone, { item_id, quantity: open[at] / unit, left_by }).parts) : 0,
+  )
 }
 
 /** What a document itself has sold, together with those that move the same goods. */

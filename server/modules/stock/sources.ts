@@ -17,7 +17,7 @@ interface SourceLine {
   worth?: number
   price?: number
   expires_at?: string | null
-  /** For returns: by the notes of which documents it left. Its goods are looked for there first. */
+  /** For returns: by the notes of which documents it left. */
   left_by?: Reference[]
 }
 
