@@ -93,6 +93,19 @@ export default defineProof<'serviceOrders' | 'repairs'>({
           devices: [{ item_id: items[1].id, cost: figure(900), device_unit_codes: [`C-${plain.length}`] }],
         }),
       )
+    // Repairs that have handed out parts, so that there is always something to bill.
+    for (const { id: serviceable_id } of customers) {
+      const { id } = await add(requestsPath, {
+        serviceable_id,
+        devices: [{ item_id: items[0].id, device_unit_codes: [] }],
+      })
+      const part = { quantity: 2, price: 90, is_confirmed: true, confirmation_type: 'charged' }
+      await add(`${requestsPath}/repair/${id}`, {
+        warehouse_id: warehouses[0].id,
+        items: items.map(item => ({ ...part, item_id: item.id })),
+      })
+      for (const action of ['order-parts', 'receive-parts']) await add(`${requestsPath}/repair/${id}/${action}`, {})
+    }
     let pages = 0
     const devices = ({ devices: [{ id, item_id, device_unit_codes }] }: Made) => [
       {
@@ -162,6 +175,24 @@ export default defineProof<'serviceOrders' | 'repairs'>({
         is_confirmed: chance(0.8),
         confirmation_type: pick(['charged', 'free']),
       }))
+    const bill = async () => {
+      const { id } = pick(customers)
+      const { data } = (await owner.get(`modules/invoices/parts-to-bill?customer_id=${id}`)).body
+      const parts = data.map(({ service_order_id, item_id, quantity: left }: Made) => ({
+        ...soldLine(),
+        service_order_id,
+        item_id,
+        quantity: pick([left, left, 0.5, quantity()]),
+      }))
+      return send('post', 'invoices', [], {
+        ...money(),
+        invoiceable_id: id,
+        warehouse_id: pick(warehouses).id,
+        validate_wsm_stock: true,
+        is_draft: chance(0.1),
+        items: [...parts, ...(chance(0.5) ? [soldLine()] : [])],
+      })
+    }
     const act = (action: string) => on('repairs', ({ service_id }) => send('post', 'repairs', [service_id, action]))
     return [
       serve,
@@ -176,23 +207,9 @@ export default defineProof<'serviceOrders' | 'repairs'>({
       on('serviceOrders', ({ id, repair }) =>
         send('post', 'repairs', [id], { items: [...(chance(0.7) ? (repair?.items ?? []) : []), ...parts()] }),
       ),
-      on('serviceOrders', async ({ serviceable_id }) => {
-        const { data } = (await owner.get(`modules/invoices/parts-to-bill?customer_id=${serviceable_id}`)).body
-        const parts = data.map(({ service_order_id, item_id, quantity: left }: Made) => ({
-          ...soldLine(),
-          service_order_id,
-          item_id,
-          quantity: pick([left, left, 0.5, quantity()]),
-        }))
-        return send('post', 'invoices', [], {
-          ...money(),
-          invoiceable_id: serviceable_id,
-          warehouse_id: pick(warehouses).id,
-          validate_wsm_stock: true,
-          is_draft: chance(0.1),
-          items: [...parts, ...(chance(0.5) ? [soldLine()] : [])],
-        })
-      }),
+      bill,
+      bill,
+      bill,
       act('order-parts'),
       act('order-parts'),
       act('receive-parts'),
