@@ -44,6 +44,8 @@ const unnamed = hearers
   .filter(line => isTableWanted || isWanted(line))
 
 const lines = [...served, ...named, ...unnamed]
+if (!lines.length)
+  console.error('No endpoint, table or file has all these words. Pages stand in client/modules/<app>/index.ts.')
 const widths = [0, 1].map(place => Math.max(...lines.map(texts => texts[place].length)))
 const printed = lines.map(([name, file, asked = '']) =>
   `${name.padEnd(widths[0])}  ${file.padEnd(widths[1])}  ${asked}`.trimEnd(),
