@@ -13,13 +13,13 @@ export const dayBeside = (day: string, days: number) =>
  * A daily shift, in minutes since midnight on the company's clock. If it ends at or before its start, it ends on the
  * next day.
  */
-export interface ShiftTimes {
+interface ShiftTimes {
   starts: number
   ends: number
 }
 
 /** A shift on one particular day. */
-export interface Occurrence {
+interface Occurrence {
   /** The day on which it begins. */
   day: string
   starts_at: Date
@@ -57,7 +57,7 @@ export const occurrenceFor = (hoursOn: (day: string) => ShiftTimes, moment: Date
 export const minutesBetween = (from: Date, to: Date) =>
   Math.max(0, Math.floor((to.getTime() - from.getTime()) / minute))
 
-export interface Presence {
+interface Presence {
   checkin_at: Date
   checkout_at: Date | null
   shift_starts_at: Date | null
@@ -121,7 +121,7 @@ export interface DelaySlice {
   entries: { repeats: number | null; amount: number | null }[]
 }
 
-export interface DelayPenalty {
+interface DelayPenalty {
   slice_id: number
   /** The number of this lateness among those of the month in the same slice. */
   repeats: number

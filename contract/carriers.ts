@@ -57,8 +57,6 @@ export const carriers = {
   quotation_parts: { can: ['admin'], orIn: ['quotations', 'crm'] },
 } satisfies Record<string, Carriers>
 
-export type SharedList = keyof typeof carriers
-
 const assets = ['ams_assets_create', 'ams_assets_update', 'ams_assets_update_all'] as const
 const tracks = ['common_order_tracks_create', 'common_order_tracks_update', 'common_order_tracks_update_all'] as const
 const inquiries = ['afs_modify_resources', 'afs_inquiries_modify', 'afs_modify_inquiries_all'] as const

@@ -13,7 +13,7 @@ interface Period {
   ends_at: Date
 }
 
-export interface LecturerCost {
+interface LecturerCost {
   cost_type: (typeof lecturerCostTypes)[number]
   cost_amount: number
 }

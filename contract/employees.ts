@@ -18,7 +18,6 @@ export const educationalQualifications = [
 ] as const
 
 export const hrContractTypes = ['permanent', 'fixed_term', 'part_time', 'training'] as const
-export type HrContractType = (typeof hrContractTypes)[number]
 
 /** What is paid and deducted each month, and the bank account. Only for members who may see pay. */
 export const payFields = [

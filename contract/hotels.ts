@@ -176,7 +176,7 @@ const timeOf = (date: string | Date) => new Date(date).getTime()
  * The earliest arrival and the latest departure, of the stays and of the package itself, and the number of nights
  * between them.
  */
-export const datesOfStays = (all: PackagedStay[], { arrives_at, departures_at }: PackageDates = {}) => {
+const datesOfStays = (all: PackagedStay[], { arrives_at, departures_at }: PackageDates = {}) => {
   const stays = heldStays(all)
   const by = (sign: number) => (one: string | Date, other: string | Date) => sign * (timeOf(one) - timeOf(other))
   const [first] = [...(arrives_at ? [arrives_at] : []), ...stays.map(stay => stay.starts_at)].sort(by(1))

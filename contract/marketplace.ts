@@ -2,7 +2,6 @@ import { roundMoney, spreadMoney } from './money'
 import { exactSum } from './values'
 
 export const ecomProductTypes = ['digital', 'physical'] as const
-export type EComProductType = (typeof ecomProductTypes)[number]
 
 export const ecomWeightTypes = ['lb', 'oz', 'g', 'kg'] as const
 export const ecomDiscountTypes = ['flat', 'percentage'] as const

@@ -1,7 +1,7 @@
 import { roundMoney } from './money'
 import { exactSum, numberOrZero } from './values'
 
-export const planSides = ['planned', 'actual'] as const
+const planSides = ['planned', 'actual'] as const
 export const plannedMoves = ['orders', 'purchases', 'sales'] as const
 
 export type PlanSide = (typeof planSides)[number]
@@ -10,7 +10,7 @@ export type PlannedQuantity = `${(typeof plannedMoves)[number]}_${PlanSide}_amou
 export type PlanRow = (typeof plannedMoves)[number] | 'inventory'
 
 /** The rates of a month, each with the quantities that it converts into money. */
-export const planRates = {
+const planRates = {
   purchase_cost: ['orders'],
   landed_cost: ['purchases', 'inventory'],
   price: ['sales'],
@@ -25,8 +25,8 @@ export const plannedQuantities = plannedMoves.flatMap(move =>
   planSides.map(side => `${move}_${side}_amount` as PlannedQuantity),
 )
 
-export type EnteredMonth = Partial<Record<PlannedQuantity, number>>
-export type PlannedMonth = Record<`${PlanRow}_${PlanSide}_amount`, number>
+type EnteredMonth = Partial<Record<PlannedQuantity, number>>
+type PlannedMonth = Record<`${PlanRow}_${PlanSide}_amount`, number>
 
 export interface Opening {
   start_year: number
@@ -60,7 +60,7 @@ export const plannedMonths = (opening: Opening, entered: Record<string, EnteredM
 }
 
 /** A planned item with everything that is needed to work out its figures. */
-export interface PlannedFigures extends Opening, Record<PlanRate, number> {
+interface PlannedFigures extends Opening, Record<PlanRate, number> {
   rates: Record<string, Partial<Record<PlanRate, number | null>>>
   amounts: Record<string, PlannedMonth>
 }

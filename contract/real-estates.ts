@@ -72,7 +72,7 @@ const not =
     !test(unit)
 
 /** The values that decide which fields a unit has. */
-export interface UnitTerms {
+interface UnitTerms {
   type?: string | null
   is_rent?: boolean | null
 }

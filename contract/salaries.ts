@@ -34,8 +34,6 @@ export const salaryAmountFields = [
   'tax_base',
 ] as const
 
-export type SalaryAmountField = (typeof salaryAmountFields)[number]
-
 type Amounts = object
 
 const amountsOf = (record: Amounts, fields: readonly string[], prefix: string) =>
@@ -114,7 +112,7 @@ export const insuranceShare = (wage: unknown, percent: unknown, currency?: strin
 export const yearlyTaxBase = (record: Amounts & { social_insurance_amount?: unknown }, exemption: unknown) =>
   exactSum([salaryEarnings(record) * 12, numberOrZero(record.social_insurance_amount) * -12, -numberOrZero(exemption)])
 
-export interface TaxSlice {
+interface TaxSlice {
   start_amount: number
   end_amount: number
   percentage: number

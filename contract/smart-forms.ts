@@ -16,7 +16,7 @@ export const sfsFieldTypes = [
   'select',
   'files',
 ] as const
-export type SfsFieldType = (typeof sfsFieldTypes)[number]
+type SfsFieldType = (typeof sfsFieldTypes)[number]
 
 export interface SfsSelectOption {
   /** The text that people see. */

@@ -8,7 +8,6 @@ export const billableMethods = [
 export type BillableMethod = (typeof billableMethods)[number]
 
 export const budgetKinds = ['total_billable_hours', 'total_billable_amount'] as const
-export type BudgetKind = (typeof budgetKinds)[number]
 
 /** How many tasks each page of a board's column has. */
 export const tasksOfAPage = 10

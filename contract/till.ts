@@ -61,7 +61,7 @@ interface PosSale {
 }
 
 /** In the form of the settings: texts, or undefined. */
-export interface PosRates {
+interface PosRates {
   services_rate?: unknown
   vat_rate?: unknown
 }

@@ -42,7 +42,7 @@ export interface Fetched<Data> {
   extra?: any
 }
 
-export interface SaveOptions {
+interface SaveOptions {
   useFormData?: boolean
   /** Whether the answer also updates the loaded list. */
   crudUpdate?: boolean
@@ -61,7 +61,7 @@ export interface DeleteOptions extends Omit<SaveOptions, 'useFormData'> {
   record?: string
 }
 
-export interface FindOptions {
+interface FindOptions {
   canCache?: boolean
   idKey?: string
 }

@@ -1,7 +1,7 @@
 import { withoutMarks } from '@contract/isolated'
 import { platform } from './platform'
 
-export type FileContent = Blob | BufferSource | string
+type FileContent = Blob | BufferSource | string
 
 const mediaTypes: Record<string, string> = {
   pdf: 'application/pdf',

@@ -6,7 +6,7 @@ import { useSettingsStore } from './stores/settings'
 
 type Text = string | (() => string)
 
-export interface NumberOptions {
+interface NumberOptions {
   /** The text that replaces a zero. */
   zeroRender?: Text
   /** How many decimals to round to. */

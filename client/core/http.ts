@@ -30,7 +30,7 @@ export interface RequestConfig {
   name?: string[]
 }
 
-export interface FullRequestConfig extends RequestConfig {
+interface FullRequestConfig extends RequestConfig {
   url: string
   method?: string
   data?: unknown
@@ -417,7 +417,7 @@ export const buildFormData = (payload?: Record<string, any> | null) => {
   return key ? withKey(form, key) : form
 }
 
-export interface ExportOptions {
+interface ExportOptions {
   url: string
   params?: Record<string, any>
   method?: string

@@ -7,7 +7,7 @@ export type Locale = 'en' | 'ar'
 /**
  * "first" are the texts of the pages before the login. The texts of the apps are loaded with the first page of an app.
  */
-export type MessageScope = 'first' | 'apps'
+type MessageScope = 'first' | 'apps'
 type Messages = Record<string, Record<string, string>>
 
 export const locales: { code: Locale; label: string; direction: Direction }[] = [

@@ -23,7 +23,7 @@ import {
   type RequestConfig,
 } from './http'
 
-export interface CollectionOptions extends Omit<DeleteOptions, 'crudUpdate'> {
+interface CollectionOptions extends Omit<DeleteOptions, 'crudUpdate'> {
   /**
    * The address below the store's. `{name}` stands for a field of the record or query. The default is the key in kebab
    * case.

@@ -23,7 +23,7 @@ export const newPassword = () => `${Array.from({ length: 12 }, () => letters[ran
 const allApps = Object.values(appRegistry).map(app => app.key as string)
 export const describedApps = () => allApps.map(key => `${key} (${(appNames as Record<string, string>)[key]})`)
 
-export interface NewCompany extends Pick<Tenant, 'subdomain' | 'name' | 'state'> {
+interface NewCompany extends Pick<Tenant, 'subdomain' | 'name' | 'state'> {
   apps?: string[]
   currency: string
   country: string
@@ -45,7 +45,7 @@ const mainZones: Record<string, string> = {
   US: 'America/New_York',
 }
 
-export const zoneOf = (country: string) => {
+const zoneOf = (country: string) => {
   // Which of the two exists depends on the version of Node.js.
   const region = new Intl.Locale(`und-${country}`) as { timeZones?: string[]; getTimeZones?(): string[] }
   return mainZones[country] ?? (region.getTimeZones?.() ?? region.timeZones)?.[0] ?? 'UTC'
@@ -100,7 +100,7 @@ export interface CompanyOrder {
   apps?: string
 }
 
-export interface AddedCompany {
+interface AddedCompany {
   address: string
   email: string
   /** What only a company that is new has to tell. */

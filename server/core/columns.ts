@@ -20,7 +20,7 @@ export interface LocalText {
 }
 
 /** What a column means beyond its database type. The input checks and the migration read it. */
-export interface ColumnMark {
+interface ColumnMark {
   kind?: 'localText' | 'code' | 'email' | 'html' | 'longText' | 'list' | 'noon'
   refersTo?: () => PgTable
   onDelete?: 'cascade' | 'set null' | 'restrict'

@@ -79,7 +79,7 @@ export type Company = Pick<Context, 'database' | 'tenant'>
 const lastWork = new WeakMap<Db, Map<string, () => Promise<unknown>>>()
 
 /** Runs work at the end of the transaction, as a part of it, and only once however often it was asked for. */
-export const beforeCommit = ({ db }: Pick<Context, 'db'>, what: string, work: () => Promise<unknown>) => {
+const beforeCommit = ({ db }: Pick<Context, 'db'>, what: string, work: () => Promise<unknown>) => {
   const waiting = lastWork.get(db) ?? lastWork.set(db, new Map()).get(db)!
   waiting.set(what, work)
 }

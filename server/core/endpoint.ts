@@ -53,7 +53,7 @@ export interface Endpoint extends Access {
   fieldNames?: Record<string, Words>
 }
 
-export const asArray = <T>(value: T | readonly T[] | undefined): readonly T[] =>
+const asArray = <T>(value: T | readonly T[] | undefined): readonly T[] =>
   value === undefined ? [] : Array.isArray(value) ? value : [value as T]
 
 /** Why the caller may not call this endpoint; undefined if he may. This one rule holds for all endpoints. */

@@ -5,7 +5,7 @@ import { Worker } from 'node:worker_threads'
 import { plannedByValues } from './plans'
 import { workerFile } from './workers'
 
-export interface EngineOptions {
+interface EngineOptions {
   folder: string
   durable: boolean
   /** The types that are read as numbers. */

@@ -51,7 +51,7 @@ export const onRecordEvent = (listener: Listener) => {
 }
 
 /** An event of one table, whose columns the type check knows. */
-export interface EventOf<T extends PgTable> extends Omit<RecordEvent, 'table' | 'record' | 'changes'> {
+interface EventOf<T extends PgTable> extends Omit<RecordEvent, 'table' | 'record' | 'changes'> {
   record: T['$inferSelect']
   /** The record with its further fields, such as its customer. A deleted one has none. */
   fullRecord: Row

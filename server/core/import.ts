@@ -31,7 +31,7 @@ interface SheetRow<Column extends string> {
 }
 
 /** A column with a name that the company has chosen. */
-export interface OwnColumn {
+interface OwnColumn {
   key: string
   name: LocalText
 }
@@ -43,7 +43,7 @@ interface Saver<Given> {
 
 type Read<Given> = Given | undefined | Promise<Given | undefined>
 
-export interface ImportOptions<Column extends string, Given> extends Access {
+interface ImportOptions<Column extends string, Given> extends Access {
   /** The columns that the first row must name, in any order, by their keys or by their labels in either language. */
   required: readonly Column[]
   optional?: readonly Column[]

@@ -23,7 +23,7 @@ const allowedMarkup: sanitizeHtml.IOptions = {
   allowedSchemesByTag: { img: ['http', 'https', 'data', 'blob'] },
 }
 
-export const cleanHtml = (text: string) => sanitizeHtml(text, allowedMarkup)
+const cleanHtml = (text: string) => sanitizeHtml(text, allowedMarkup)
 
 const wrong = Symbol('wrong')
 const tooLong = Symbol('too long')

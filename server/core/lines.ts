@@ -76,7 +76,7 @@ interface Wanted {
 }
 
 /** Lines of any table, for code that treats all kinds alike. */
-export interface AnyLines {
+interface AnyLines {
   stored(context: Context, document: number): Promise<Row[]>
   read(context: Context, name: string, sent: unknown, former?: any[]): Promise<any[]>
   store(context: Context, name: string, document: number, lines: any[], former?: any[]): Promise<Changes>

@@ -30,7 +30,7 @@ const isAllowed = (host: string) =>
     .split(',')
     .some(allowed => allowed.trim() === host.toLowerCase())
 
-export interface Reached {
+interface Reached {
   /** Connect to this address and not to the name, which might lead elsewhere the next time. */
   address: string
   family: number

@@ -12,7 +12,7 @@ const wholeBetween = (value: unknown, least: number, most: number) => {
   return number !== undefined && Number.isInteger(number) && number >= least && number <= most ? number : undefined
 }
 
-export const asYear = (value: unknown) => wholeBetween(value, 1000, 9999)
+const asYear = (value: unknown) => wholeBetween(value, 1000, 9999)
 
 /** `first` counts from 0 for January. */
 const months = (year: number, first: number, count: number) =>

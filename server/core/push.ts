@@ -7,7 +7,7 @@ export interface PushMessage {
 }
 
 /** Sends a message to one device. Resolves false if this token no longer reaches it. */
-export type PushDriver = (deviceToken: string, message: PushMessage) => Promise<boolean>
+type PushDriver = (deviceToken: string, message: PushMessage) => Promise<boolean>
 
 /** How push messages are sent. If `send` is not set, none are. */
 export const push: { send?: PushDriver } = {}

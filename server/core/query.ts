@@ -70,7 +70,7 @@ export const parseJson = (text: string) => {
 }
 
 /** Most entries of a list, since each may cost queries. An endpoint allows more by `longerLists`. */
-export const longestList = 1000
+const longestList = 1000
 
 /** Refuses a list that is longer than this, and lists that together hold more than twenty times as much. */
 export const countEntries = (body: unknown, longer: Record<string, number> = {}) => {

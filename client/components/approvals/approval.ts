@@ -21,7 +21,7 @@ export interface ApprovalRecord {
   approved_at?: string | null
 }
 
-export type ApprovalState = 'approved' | 'declined' | 'due' | 'waiting'
+type ApprovalState = 'approved' | 'declined' | 'due' | 'waiting'
 
 /** If there is an order, only the first approver who has not approved yet can decide. */
 export const approvalStates = (approvers: Approver[], ordered: boolean): ApprovalState[] => {

@@ -16,7 +16,7 @@ export interface DragPort {
   take(item: unknown, place: number): void
 }
 
-export type MoveByKey = (event: KeyboardEvent) => void
+type MoveByKey = (event: KeyboardEvent) => void
 export const moveByKeyKey: InjectionKey<MoveByKey> = Symbol('move by key')
 
 export const ports = new Set<DragPort>()

@@ -55,7 +55,7 @@ export const funnel = round('funnel', 300)
 export const worldMap = (countries: Share[], look?: Look): MapChart =>
   ({ ...pie(countries, { height: 420, ...look }), type: 'map' }) as MapChart
 
-export interface HourSpan {
+interface HourSpan {
   /** From 0 to 23. */
   hour: number
   /** Minutes within the hour. The end may be after the hour. */

@@ -1,10 +1,10 @@
 import type shared from '@/locales/en/shared.json'
 import { safeJsonParse } from '@contract/values'
 
-export const mostInFile = 500
+const mostInFile = 500
 
 /** The records after number `from`, up to and including `to`. */
-export interface ExportRange {
+interface ExportRange {
   from: number | null
   to: number | null
 }

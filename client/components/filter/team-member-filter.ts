@@ -5,7 +5,7 @@ import { useStaffStore } from '@/core/stores/staff'
 import { fetchEveryMember } from './catalogue'
 import type { Payout, SmartFilterDefinition } from './definition'
 
-export type RecordsAccess = 'team_records' | 'my_records' | 'specific_member'
+type RecordsAccess = 'team_records' | 'my_records' | 'specific_member'
 
 const accessTypes: RecordsAccess[] = ['team_records', 'my_records', 'specific_member']
 

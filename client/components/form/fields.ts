@@ -15,7 +15,7 @@ export type NameIn<Row> = string extends keyof Row ? string : (KeyOf<Row> & stri
 /** The fields that records of any of these types have. */
 export type KeyOf<Row> = Row extends unknown ? keyof Row : never
 
-export interface FieldSelect<Name extends string = string> {
+interface FieldSelect<Name extends string = string> {
   options?: AnyRecord[]
   /** The options are loaded by `fetch` while the user types. */
   remote?: boolean

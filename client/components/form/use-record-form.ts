@@ -21,7 +21,7 @@ type Opened<Own> = { [Name in keyof Own]: Own[Name] extends null | undefined | n
 type Named<Own> = string extends keyof Own ? unknown : Own
 
 /** The values of a form: the fields of its record, and those of its `blank`. If neither is known, they can be anything. */
-export type FormValues<Row, Own = unknown> = unknown extends Row
+type FormValues<Row, Own = unknown> = unknown extends Row
   ? Opened<Named<Own>> & AnyRecord
   : [KeyOf<Row> | keyof Named<Own>] extends [never]
     ? AnyRecord
@@ -41,7 +41,7 @@ type RecordIn<Store, Name, Found> = unknown extends Found
 
 export type FormEmit = (event: any, ...given: any[]) => void
 
-export interface RecordFormOptions<Store, Name, Found, Own, Row = RecordIn<Store, Name, Found>> {
+interface RecordFormOptions<Store, Name, Found, Own, Row = RecordIn<Store, Name, Found>> {
   store?: Store
   collection?: Name
   /** Used instead of the actions of a store's collection. */

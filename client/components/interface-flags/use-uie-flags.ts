@@ -3,7 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { safeJsonParse } from '@contract/values'
 import { useSettingsStore } from '@/core/stores/settings'
 
-export type FlagKind = 'hidden' | 'required'
+type FlagKind = 'hidden' | 'required'
 /** The marks by the key of their block. A mark that is off is not in the object. */
 export type InterfaceFlags = Record<string, Partial<Record<FlagKind, true>>>
 

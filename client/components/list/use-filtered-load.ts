@@ -6,7 +6,7 @@ import { copyOf } from '@/core/helpers/copy'
 import { useChosen } from '@/core/router/chosen'
 import { useBranchStore } from '@/core/stores/branch'
 
-export interface FilteredLoadOptions {
+interface FilteredLoadOptions {
   /** The key for remembering filters and page number. When the user comes back to the page, they are restored. */
   name?: string
   /** What happens after a change anywhere. The default is loading the present page again. False does nothing. */

@@ -59,7 +59,7 @@ const addPages = async (pdf: jsPDF, picture: Picture, { x, y, width, height, pix
 /** The width of a page in screen pixels. "dl" is the narrow page for receipts. */
 export const pageFormats = { A4: 794, A5: 559, letter: 816, dl: 416 }
 
-export interface HtmlDocument {
+interface HtmlDocument {
   header?: Band
   footer?: Band
   format?: keyof typeof pageFormats

@@ -6,7 +6,7 @@ import { locale } from '@/core/i18n'
 import { drawable, visualOrder } from './arabic-text'
 import { registerPdfFont } from './pdf-font'
 
-export interface PdfDocumentOptions {
+interface PdfDocumentOptions {
   defaults?: {
     pageHeight?: number
     pageWidth?: number

@@ -67,7 +67,7 @@ export interface ScheduledPayment {
   completed_at?: string | null
 }
 
-export interface PrintDocumentExtra {
+interface PrintDocumentExtra {
   hideItemTax?: boolean
   hideItemDiscount?: boolean
   hideItemUnit?: boolean

@@ -6,7 +6,7 @@ import type { SmartFilterDefinition } from '@/components/filter/definition'
 import type { Column, RowLook, Tone } from '@/components/list/columns'
 
 /** A fixed value, or one that is made from the answer. */
-export type FromAnswer<Answer, T> = T | ((answer: Answer) => T)
+type FromAnswer<Answer, T> = T | ((answer: Answer) => T)
 
 export const fromAnswer = <Answer, T>(given: FromAnswer<Answer, T> | undefined, answer: Answer | undefined) =>
   typeof given === 'function' ? (answer === undefined ? undefined : (given as (answer: Answer) => T)(answer)) : given

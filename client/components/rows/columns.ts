@@ -6,7 +6,7 @@ import type { AnyRecord } from '@/core/crud'
 import { currencyPrecision, formatCount, formatMoney } from '@/core/format'
 
 /** The same value for all rows, or a function of the row. */
-export type ByRow<Row, Value> = Value | ((row: Row) => Value)
+type ByRow<Row, Value> = Value | ((row: Row) => Value)
 
 type Rules = Record<string, ValidationRule | ((value: any) => boolean)>
 

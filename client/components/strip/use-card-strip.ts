@@ -9,7 +9,7 @@ export interface StripCard {
   updated_at?: string | null
 }
 
-export interface StripSource<Card extends StripCard, Tab extends string> {
+interface StripSource<Card extends StripCard, Tab extends string> {
   /** The tab that is open at the beginning. */
   tab: Tab
   page(tab: Tab, page: number): Promise<Pick<Fetched<Card[]>, 'data' | 'pagination'> | undefined>

@@ -10,7 +10,7 @@ export const reloadNode = async <Node extends { id: Id; parent_id?: Id | null }>
   node?: Node,
 ) => node && (await load(node.parent_id ?? topLevel)).find(({ id }) => id === node.id)
 
-export interface LazyTreeOptions<Node> {
+interface LazyTreeOptions<Node> {
   /** Loads the nodes directly below the one with this id. */
   load: (parentId: Id) => Promise<Node[]>
   isLeaf: (node: Node) => unknown

@@ -39,7 +39,7 @@ export const blobToDataUrl = async (blob: Blob, mimeType?: string, callback?: (d
 export const imageUrlToDataUrl = async (address: string | null | undefined, mimeType?: string) =>
   address ? blobToDataUrl(await platform.downloadBlob(address), mimeType) : null
 
-export interface CompressionOptions {
+interface CompressionOptions {
   /** From 0 to 1. */
   quality?: number
   maxWidth?: number

@@ -23,7 +23,7 @@ export interface Coordinates {
   longitude: number
 }
 
-export interface PositionWatch {
+interface PositionWatch {
   /** The notice that a phone shows while it reports positions in the background. */
   title: string
   message: string

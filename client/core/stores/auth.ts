@@ -18,13 +18,13 @@ import {
 } from './session'
 import { useSettingsStore } from './settings'
 
-export interface AuthUser extends AnyRecord {
+interface AuthUser extends AnyRecord {
   id: number
   name?: string
   email?: string
 }
 
-export interface AuthMember extends AnyRecord {
+interface AuthMember extends AnyRecord {
   id: number
   is_owner?: boolean
   apps?: string[]

@@ -4,7 +4,7 @@ import { buildFormData, transport, type RequestConfig } from '../http'
 import type { DeviceFile } from '../platform/types'
 import { appStore, collection } from '../store'
 
-export interface FileDetail {
+interface FileDetail {
   original_url: string
   file_name: string
   mime_type: string

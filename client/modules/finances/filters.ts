@@ -14,7 +14,7 @@ const shownIf = (shown: boolean, filter: SmartFilterDefinition) => ({
 })
 
 /** A treasury or a bank account. */
-export const walletFilter = (name: string, kind: string, params?: AnyRecord) => {
+const walletFilter = (name: string, kind: string, params?: AnyRecord) => {
   const { fetchTreasuries, fetchBankAccounts } = useSharedResourcesStore()
   const [label, fetch, cache] =
     kind === 'treasury'

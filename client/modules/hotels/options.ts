@@ -60,7 +60,7 @@ const stateTones = {
 type States = Pick<Stay, keyof typeof stateTones>
 
 /** If several states apply to a stay, the first one is shown. */
-export const stateOfStay = (stay: States) => stayStates.find(state => stay[state])
+const stateOfStay = (stay: States) => stayStates.find(state => stay[state])
 export const stayTone = (stay: States): Tone => stateTones[stateOfStay(stay) ?? 'is_24_hour_approve']
 export const stayBadges = (stay: States): Badge[] => {
   const state = stateOfStay(stay)

@@ -19,7 +19,7 @@ export const publishedField: CrudFormField<'published'> = {
   grid: 12,
 }
 
-export const slugExample = (name: unknown) => {
+const slugExample = (name: unknown) => {
   const slug = slugOf(String(name ?? ''))
   return slug ? `${t('shared.example')}: ${slug}` : t('ecom.enter_product_url_slug')
 }

@@ -14,7 +14,7 @@ import { appStore, collection } from '@/core/store'
 export type { ProdBom, ProdLine, ProdLineTarget, ProdOrder, ProdOrderReceipt, ProdOverhead, ProdRequest }
 
 /** What the page of a request passes to the form of a new order. */
-export interface OrderPrefill {
+interface OrderPrefill {
   request_id: number
   items: { item_id: number; quantity: number; item: AnyRecord | null }[]
 }

@@ -31,7 +31,7 @@ interface OrderLink {
 }
 
 /** Each app that sells something else adds its kind here. The pickers are loaded only when needed. */
-export const orderLinks: OrderLink[] = [
+const orderLinks: OrderLink[] = [
   {
     type: modelClass.hmsReservationTrip,
     label: 'shared.soi_link_hms_reservation_trip',

@@ -25,7 +25,7 @@ export const useSfsStore = appStore(
   }),
 )
 
-export interface SentSubmission {
+interface SentSubmission {
   data: SfsAnswers
   recaptcha: string
   reference_type?: string

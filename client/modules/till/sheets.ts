@@ -24,7 +24,7 @@ export interface PosSheet {
   customer?: Customer
 }
 
-export interface OpenSheets {
+interface OpenSheets {
   /** The numbers from 1 to the number of open sheets. */
   sheetTabs: number[]
   selectedSheet: number

@@ -3,7 +3,7 @@ import { createTransport } from 'nodemailer'
 import { Refused, type MailedFile } from '../carrier'
 import { reach } from '../outbound'
 
-export interface SmtpServer {
+interface SmtpServer {
   host: string
   port: number
   /** Encrypted from the first byte. Otherwise the connection switches to encryption before it sends anything. */

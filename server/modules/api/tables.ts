@@ -27,10 +27,10 @@ export const apiProviders = table('api_providers', {
   is_preset: boolean().notNull().default(false),
 })
 
-export const providerEventNames = ['create', 'update', 'delete'] as const
-export const requestMethods = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'] as const
+const providerEventNames = ['create', 'update', 'delete'] as const
+const requestMethods = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'] as const
 
-export interface ProviderFields {
+interface ProviderFields {
   /** Fields of the record, with the names under which they are sent. */
   model: Pair[]
   /** Fixed values that are always sent, such as a key. */

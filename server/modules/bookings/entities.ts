@@ -19,7 +19,7 @@ import { texts } from './texts'
 
 const at = `${path}/entities`
 
-export const entityRecord = record(entities, {
+const entityRecord = record(entities, {
   category: one('category_id', () => entityCategoryRecord),
   current_reservation: currentReservation,
   upcoming_reservation: upcomingReservation,
@@ -35,7 +35,7 @@ const faultOfFloor = async (context: Context, { property_id, floor_number }: Ent
   return floor_number > Math.min(property.floors, mostFloors) ? { floor_number: texts.no_such_floor } : {}
 }
 
-export const entityResource = resource(at, entityRecord, {
+const entityResource = resource(at, entityRecord, {
   fields: ['property_id', 'name', 'floor_number', 'seats', 'dimensions', 'type', 'category_id', 'base_price'],
   search: ['name'],
   filters: ['property_id', 'floor_number', 'category_id'],

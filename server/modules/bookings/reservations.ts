@@ -33,7 +33,7 @@ const lines = {
 
 const shortEntity = only(record(entities), ['id', 'name', 'property_id', 'floor_number', 'seats', 'base_price'])
 
-export const reservationRecord = record(reservations, {
+const reservationRecord = record(reservations, {
   property: one('property_id', () => shortProperty),
   entity: one('entity_id', () => shortEntity),
   category: one('category_id', () => reservationCategoryRecord),
@@ -148,7 +148,7 @@ const fromNowOn = (context: Context) => {
 
 const { seats, adults_count, adults_female_count, total_amount } = reservations
 
-export const reservationResource = resource(reservationsPath, reservationRecord, {
+const reservationResource = resource(reservationsPath, reservationRecord, {
   fields: [
     'name',
     'contact_phone',

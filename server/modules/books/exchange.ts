@@ -25,7 +25,7 @@ import { fromMinor } from './lines'
 import { accounts, journalLines, journals } from './tables'
 
 type Line = typeof journalLines.$inferSelect
-export type MovedLine = Pick<Line, 'account_id' | 'date' | 'currency_code'>
+type MovedLine = Pick<Line, 'account_id' | 'date' | 'currency_code'>
 
 /** Foreign money whose worth is followed together, from a moment on. */
 interface Holding {

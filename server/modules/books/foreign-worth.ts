@@ -59,7 +59,7 @@ export const missingInWallets = (before: Map<number, Money>, moves: Move[]): Fou
 }
 
 /** What a journal moves on the account of somebody who owes or is owed money, and how much of that names no document. */
-export interface PartyMove extends Move {
+interface PartyMove extends Move {
   free: Money
 }
 

@@ -38,7 +38,7 @@ const owned =
   }
 
 /** A field of wallets, customers and other owners: their account with its totals, or null. */
-export const ownAccount = owned(withTotals)
+const ownAccount = owned(withTotals)
 
 /** The same without totals, for callers who may not see the books. */
 export const ownPlainAccount = owned(accountRecord.complete)

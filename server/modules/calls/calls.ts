@@ -20,7 +20,7 @@ import { callFields, calls, catalogueViews } from './tables'
 
 export const callsPath = 'modules/crm/calls'
 
-export const callList = resource(callsPath, callRecord, {
+const callList = resource(callsPath, callRecord, {
   methods: ['list'],
   fields: [],
   scope: visibleCalls,
@@ -29,7 +29,7 @@ export const callList = resource(callsPath, callRecord, {
 })
 
 /** Other apps use it to create and change calls. */
-export const callChanges = resource(callsPath, callRecord, {
+const callChanges = resource(callsPath, callRecord, {
   methods: ['create', 'update'],
   // The files know their disk themselves.
   ignores: ['upload_disk'],

@@ -82,7 +82,7 @@ export const rateOn = async (context: Asker, currency: string, when: Date | stri
   return currency === base ? 1 : ((await rateInForce(context, currency, base, when))?.rate ?? null)
 }
 
-export const noRate = (currency: string) => filled(texts.no_rate, { currency })
+const noRate = (currency: string) => filled(texts.no_rate, { currency })
 
 /**
  * The reason why an account cannot change to this currency: without an exchange rate its balance would be shown as

@@ -58,7 +58,7 @@ const isBlank = (contact: Record<string, unknown>) =>
  * Checks the contacts that a form sends for a customer: at least one, exactly one primary contact, and no number twice.
  * If contacts are `optional`, a name is enough, and empty ones are left out.
  */
-export const readContacts = async (context: Context, given: unknown, home?: string, optional = false) => {
+const readContacts = async (context: Context, given: unknown, home?: string, optional = false) => {
   const list = asList(given)
     .map(asObject)
     .filter(contact => !optional || !isBlank(contact))

@@ -30,7 +30,7 @@ const amounts = [
   'payment_days_extend',
 ] as const
 
-export const checkFigures = (values: Values): FieldErrors => ({
+const checkFigures = (values: Values): FieldErrors => ({
   ...Object.fromEntries(amounts.filter(name => (values[name] ?? 0) < 0).map(name => [name, 'wrong'])),
   ...(values.rating && (values.rating < 0 || values.rating > 5) ? { rating: 'wrong' } : {}),
 })

@@ -24,7 +24,7 @@ export const customerKinds = table('customer_kinds', {
 /** Groups of customers with the same price list. */
 export const customerCategories = table('customer_categories', { name: localText().notNull() })
 
-export interface StudentState {
+interface StudentState {
   stage: (typeof studentStages)[number]
   is_working: boolean
 }

@@ -98,7 +98,7 @@ const refuseAnswered = async ({ db }: Context, { id }: InquiryRow) => {
     throw new Refusal(409, texts.inquiry_answered)
 }
 
-export const portalInquiries = resource(`${portalPath}/inquiries`, portalRecord, {
+const portalInquiries = resource(`${portalPath}/inquiries`, portalRecord, {
   for: 'customer',
   methods: ['create', 'update', 'delete'],
   events: false,

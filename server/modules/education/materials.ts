@@ -6,7 +6,7 @@ import { materials } from './tables'
 
 const keys = ['lms_modify_session_articles', 'lms_modify_session_articles_all'] as const
 
-export const materialResource = resource(`${staffPath}/session-articles`, materialRecord, {
+const materialResource = resource(`${staffPath}/session-articles`, materialRecord, {
   fields: ['session_id', 'title', 'starts_at', 'published', 'content'],
   rights: { view: 'lms_view_session_articles', create: [...keys], update: [...keys], delete: [...keys] },
   scope: keptMaterials,

@@ -41,7 +41,7 @@ const costs = toldTo(lecturers, ['cost_type', 'cost_amount'], 'lms_view_lecturer
 export const lecturerRecord = record(lecturers, { ...costs, member: maker })
 
 /** Without the lecturer's cost. */
-export const shortLecturer = only(lecturerRecord, ['id', 'name', 'member_id', 'member'])
+const shortLecturer = only(lecturerRecord, ['id', 'name', 'member_id', 'member'])
 
 export const roomRecord = record(rooms)
 
@@ -51,7 +51,7 @@ const daysOf = async (context: Context, rows: SessionRow[]) => {
   return rows.map(({ starts_at }) => onClock(starts_at, timeZone).day)
 }
 
-export const sessionTimes = {
+const sessionTimes = {
   date: daysOf,
   day: (_context: Context, _rows: SessionRow[], records: { date: string }[]) =>
     records.map(({ date }) => new Date(date).getUTCDay()),
@@ -62,7 +62,7 @@ export const sessionTimes = {
 const paid = paidOutOn(modelClass.lmsSession, sql`lms_sessions.id`)
 
 /** How much of the lecturer's fee is paid. Null if the session has no lecturer. */
-export const paymentStatuses = async ({ db }: Context, rows: SessionRow[]) => {
+const paymentStatuses = async ({ db }: Context, rows: SessionRow[]) => {
   const found = await db
     .select({ id: sessions.id, status: paidStatus(sql`${sessions.fee} - ${paid}`, paid) })
     .from(sessions)
@@ -153,4 +153,3 @@ export type Material = RecordFrom<typeof materialRecord>
 export type PortalGroup = RecordFrom<typeof portalGroupRecord>
 export type PortalSession = RecordFrom<typeof portalSessionRecord>
 export type PortalMaterial = RecordFrom<typeof portalMaterialRecord>
-export type ShortStudent = RecordFrom<typeof shortStudent>

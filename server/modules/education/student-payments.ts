@@ -89,7 +89,7 @@ type Planned = Pick<StudentPaymentRow, 'amount' | 'currency'> & {
 const dueOf = ({ amount, currency, scheduled_payments }: Planned) =>
   sumMoney([amount, ...scheduled_payments.map(part => (part.status === 'completed' ? -part.amount : 0))], currency)
 
-export const studentPaymentRecord = record(studentPayments, {
+const studentPaymentRecord = record(studentPayments, {
   member: one('member_id', () => shortMember),
   customer: one('customer_id', () => shortStudent),
   group: one('group_id', () => shortGroup),
@@ -192,7 +192,7 @@ const faultOfPlan = async (context: Context, values: Partial<StudentPaymentRow>,
 
 const changing = { own: 'lms_modify_student_payments', all: 'lms_modify_student_payments_all' } as const
 
-export const studentPaymentResource = resource(`${staffPath}/student-payments`, studentPaymentRecord, {
+const studentPaymentResource = resource(`${staffPath}/student-payments`, studentPaymentRecord, {
   fields: ['customer_id', 'group_id', 'type', 'amount'],
   everyBranch: true,
   rights: {

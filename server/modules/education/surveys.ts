@@ -105,7 +105,7 @@ const questionsIn = (sent: unknown) =>
     )
     .filter(({ label }) => label)
 
-export const surveyResource = resource(`${staffPath}/surveys`, surveyRecord, {
+const surveyResource = resource(`${staffPath}/surveys`, surveyRecord, {
   fields: ['group_id', 'title', 'description', 'close_at'],
   rights: { view, create: Object.values(changing), update: changing, delete: changing },
   complete({ member }, values, before) {

@@ -15,7 +15,7 @@ export const hotelsPath = `${path}/hotels`
 
 const contactRecord = record(hotelContacts)
 
-export const hotelRecord = record(hotels, {
+const hotelRecord = record(hotels, {
   contacts: many(
     () => contactRecord,
     'hotel_id',
@@ -35,7 +35,7 @@ export type Hotel = RecordFrom<typeof hotelRecord>
 export const shortHotel = only(record(hotels), ['id', 'name', ...mealPrices])
 export type ShortHotel = RecordFrom<typeof shortHotel>
 
-export const faultsOfHotel = async (context: Context, hotel: Partial<HotelRow>): Promise<FieldErrors> => {
+const faultsOfHotel = async (context: Context, hotel: Partial<HotelRow>): Promise<FieldErrors> => {
   const { state_id, ...place } = await checkPlace(context, { ...hotel, state_id: hotel.city_id })
   return {
     ...faultsOfNegatives(hotel, ['aqua_park_no', ...mealPrices]),

@@ -72,7 +72,7 @@ const figures = [
   'departures_at',
 ] as const
 
-export const packageRecord = record(packages, {
+const packageRecord = record(packages, {
   customer: reachedCustomer,
   hotel: one('hotel_id', () => shortHotel),
   room_reservations: many(
@@ -169,7 +169,7 @@ const hasStatus = ({ db, query }: Context, status: unknown) => {
   return or(...(asked ? [asked] : packageParts).map(part => and(packages[part], byPart[part])))
 }
 
-export const packageResource = resource(packagesPath, packageRecord, {
+const packageResource = resource(packagesPath, packageRecord, {
   fields: [...entered, ...figures],
   lines: { trips: tripLines },
   search: ['supplier_name', 'broker_name'],

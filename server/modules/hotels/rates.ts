@@ -43,7 +43,7 @@ const faultsOfRate = (rate: Partial<RateRow>): FieldErrors => ({
   ...(rate.starts_at! > rate.ends_at! && { ends_at: 'before_start' }),
 })
 
-export const rateResource = resource(ratesPath, rateRecord, {
+const rateResource = resource(ratesPath, rateRecord, {
   carriers: carriers.hotels,
   fields: ['room_id', 'room_type', 'starts_at', 'ends_at', ...prices],
   filters: ['room_id', 'room_type'],

@@ -36,7 +36,7 @@ const isCount = (value: unknown) => Number.isInteger(value) && (value as number)
 
 const isBed = (bed: Partial<Bed> | null) => bedKinds.includes(bed?.name as 'big') && isCount(bed?.count)
 
-export const faultsOfRoom = (room: Partial<RoomRow>): FieldErrors => {
+const faultsOfRoom = (room: Partial<RoomRow>): FieldErrors => {
   const { type, beds = [], days_rule_value } = room
   return {
     ...faultsOfNegatives(room, [
@@ -57,7 +57,7 @@ export const faultsOfRoom = (room: Partial<RoomRow>): FieldErrors => {
 }
 
 /** Keeps the room's types in the order in which they are offered. */
-export const completeRoom = (room: Partial<RoomRow>) => {
+const completeRoom = (room: Partial<RoomRow>) => {
   if (room.type?.every(name => roomTypes.includes(name)))
     room.type = roomTypes.filter(name => room.type!.includes(name))
   if (room.beds?.every(isBed)) {
@@ -66,7 +66,7 @@ export const completeRoom = (room: Partial<RoomRow>) => {
   }
 }
 
-export const roomFields = [
+const roomFields = [
   'name',
   'category',
   'stock',

@@ -124,7 +124,7 @@ const ratesBeside = async (context: Context) => {
   return { rates: found ? await ratesFor(context, [room], options) : [] }
 }
 
-export const stayResource = resource(staysPath, stayRecord, {
+const stayResource = resource(staysPath, stayRecord, {
   fields: [
     'room_id',
     'starts_at',

@@ -54,7 +54,7 @@ export const categoryRecord = record(ecomCategories, {
   is_of_others: shownOnlyWithout('ecom_modify_categories'),
 })
 export const brandRecord = record(ecomBrands, { is_of_others: shownOnlyWithout('ecom_modify_brands') })
-export const slideRecord = record(ecomSlides, {
+const slideRecord = record(ecomSlides, {
   files: attachedFiles(ecomSlides),
   is_of_others: shownOnlyWithout('ecom_modify_slides'),
 })

@@ -46,7 +46,7 @@ const scope =
     )
   }
 
-export const couponRecord = record(ecomCoupons, {
+const couponRecord = record(ecomCoupons, {
   includables: scope(false),
   excludables: scope(true),
   is_of_others: shownOnlyWithout('ecom_update_coupons'),

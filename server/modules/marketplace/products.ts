@@ -55,7 +55,7 @@ const stock: Field<number | null> = async (context, _rows, records: Tied[]) => {
   return goods.map(id => (id ? Math.max(0, free.get(id) ?? 0) : null))
 }
 
-export const productRecord = record(ecomProducts, {
+const productRecord = record(ecomProducts, {
   ...ofItem,
   stock,
   description: ({ locale }: Context, rows: ProductRow[]) => rows.map(row => row[`description_${locale}`]),

@@ -20,7 +20,7 @@ export type HrAttendanceOrder = RecordFrom<typeof orderRecord>
 
 const right = 'hr_view_attendance_orders'
 
-export const attendanceOrderResource = resource(path, orderRecord, {
+const attendanceOrderResource = resource(path, orderRecord, {
   fields: ['type', 'starts_at', 'ends_at', 'reason', 'apply_status', 'apply_notes'],
   filters: ['employee_id'],
   where: {

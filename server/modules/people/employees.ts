@@ -37,7 +37,7 @@ export const shortEmployee = only(record(employees, { title, member, department 
 
 export type ShortEmployee = RecordFrom<typeof shortEmployee>
 
-export const maySeePay = 'hr_view_employee_salaries'
+const maySeePay = 'hr_view_employee_salaries'
 export const mayChangePay = 'hr_update_employee_salaries'
 const maySeeAll = 'hr_view_employees'
 
@@ -69,7 +69,7 @@ const hidden = Object.fromEntries(
   ]),
 ) as Record<(typeof personalFields)[number] | 'hire_date' | 'job_title' | 'department_id', Field<undefined>>
 
-export const employeeRecord = record(employees, {
+const employeeRecord = record(employees, {
   ...hidden,
   title,
   member,
@@ -106,7 +106,7 @@ const writable = (Object.keys(getTableColumns(employees)) as Column[]).filter(
   name => !['id', 'tenant_id', 'created_at', 'updated_at'].includes(name),
 )
 
-export const checkAmounts = (values: Partial<EmployeeRow>): FieldErrors => {
+const checkAmounts = (values: Partial<EmployeeRow>): FieldErrors => {
   const isBelowZero = (amount: unknown) => typeof amount === 'number' && amount < 0
   const wrong = (['children_number', ...payFields] as const).filter(name => isBelowZero(values[name]))
   return Object.fromEntries(wrong.map(name => [name, 'wrong' as const]))

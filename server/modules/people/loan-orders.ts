@@ -57,7 +57,7 @@ const isPaidBack = async (context: Context, id: number) =>
 
 const right = 'hr_view_loan_orders'
 
-export const loanOrderResource = resource(path, loanRecord, {
+const loanOrderResource = resource(path, loanRecord, {
   fields: ['loan_amount', 'starts_at', 'ends_at', 'notes', 'apply_status', 'apply_notes'],
   lines: { scheduled_payments: installments },
   filters: ['employee_id'],

@@ -113,7 +113,7 @@ const sheet: SheetColumn<Found<typeof salaryRecord>>[] = [
   { key: 'final_salary', amount: true },
 ]
 
-export const salaryResource = resource(path, salaryRecord, {
+const salaryResource = resource(path, salaryRecord, {
   fields: ['employee_id', 'month', ...salaryAmountFields, 'notes', 'salary_items_values'],
   filters: ['employee_id'],
   where: {

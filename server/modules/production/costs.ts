@@ -7,8 +7,8 @@ export interface Used {
   good_id: number
   quantity: number
 }
-export type UsedMaterial = Used & { item_id: number }
-export type UsedOverhead = Used & { overhead_id: number; unit_cost: number }
+type UsedMaterial = Used & { item_id: number }
+type UsedOverhead = Used & { overhead_id: number; unit_cost: number }
 
 /** What an order has to pay for each overhead, rounded once. */
 export const chargedOverheads = (used: UsedOverhead[], currency: string) =>

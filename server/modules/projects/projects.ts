@@ -19,14 +19,14 @@ export const projectApps: AppKey[] = ['crm', 'quotations']
 const projectPhones = ['owner_phone', 'consultant_phone'] as const
 
 /** Country and currency for reading a project's phone numbers and amount. */
-export const homeOf = async (context: Context) => ({
+const homeOf = async (context: Context) => ({
   country: await defaultCountry(context),
   currency: await baseCurrency(context),
 })
 type Home = Awaited<ReturnType<typeof homeOf>>
 
 /** Brings phone numbers and amount into their standard form, and refuses impossible values. */
-export const completeProject = (values: Partial<ProjectRow>, { country, currency }: Home) => {
+const completeProject = (values: Partial<ProjectRow>, { country, currency }: Home) => {
   for (const name of projectPhones) {
     if (!values[name]) continue
     const phone = readPhone(values[name], country)
@@ -36,7 +36,7 @@ export const completeProject = (values: Partial<ProjectRow>, { country, currency
   if (amount) values.expected_finish_amount = roundMoney(amount, currency)
 }
 
-export const faultsOfProject = (values: Readonly<Partial<ProjectRow>>): FieldErrors => {
+const faultsOfProject = (values: Readonly<Partial<ProjectRow>>): FieldErrors => {
   const [amount, rate] = [values.expected_finish_amount ?? 0, values.expected_finish_rate ?? 0]
   return {
     ...(amount < 0 && { expected_finish_amount: 'wrong' }),
@@ -44,7 +44,7 @@ export const faultsOfProject = (values: Readonly<Partial<ProjectRow>>): FieldErr
   }
 }
 
-export const projectFields = [
+const projectFields = [
   'name',
   'type',
   'status',

@@ -34,7 +34,7 @@ export const ordersOfUnits = provided<Orders>('the orders of units')
 /** How many of a unit are reserved by customers who have not bought it yet, except for one of them. */
 export const bookingsOfUnits = provided<Claims<Pick<Wanting, 'id' | 'customer_id'>>>('the bookings of units')
 
-export const unitId = sql`${realEstateItems}.id`
+const unitId = sql`${realEstateItems}.id`
 
 const leftOver = (sold: SQL) => sql<number>`greatest(${realEstateItems.stock} - ${sold}, 0)`
 

@@ -70,4 +70,3 @@ export const itemFieldRecord = record(realEstateItemFields)
 export type RealEstateProject = RecordFrom<typeof projectRecord>
 export type RealEstateItem = RecordFrom<typeof unitRecord>
 export type RealEstateItemField = RecordFrom<typeof itemFieldRecord>
-export type ShortUnit = RecordFrom<typeof shortUnit>

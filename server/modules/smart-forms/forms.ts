@@ -33,7 +33,7 @@ const described = {
   former: withheld,
 }
 
-export const formRecord = record(forms, {
+const formRecord = record(forms, {
   ...described,
   /** The form is saved as a whole, so saving an outdated one would remove fields that others have added. */
   version: (_, rows: FormRow[]) => rows.map(({ updated_at }) => updated_at),

@@ -68,5 +68,3 @@ export const submissions = table(
     ],
   },
 )
-
-export type SubmissionRow = typeof submissions.$inferSelect

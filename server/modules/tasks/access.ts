@@ -47,7 +47,7 @@ const openGroups = (context: Context): SQL | undefined => {
 export const seenGroups = (context: Context, purpose: Purpose = 'view') =>
   and(openGroups(context), ifAllowed(context, purpose, 'tm_modify_task_groups'))
 
-export const assignedTo = (member: number) =>
+const assignedTo = (member: number) =>
   sql`${tasks.id} in (select task_id from ${assignees} where member_id = ${member})`
 
 /**

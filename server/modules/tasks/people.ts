@@ -9,7 +9,7 @@ import { worksHere } from './access'
 import { projectMembers } from './tables'
 import { texts } from './texts'
 
-export const worksInApp = () => and(isNull(members.deleted_at), worksHere())
+const worksInApp = () => and(isNull(members.deleted_at), worksHere())
 
 /** The members who are linked to a record by a table of pairs. */
 export const peopleNamed = async ({ db }: Context, pairs: PgTable & { member_id: PgColumn }, where: SQL) => {

@@ -53,7 +53,7 @@ const shown = {
 
 export const boardTaskRecord = record(tasks, { ...shown, description: withheld })
 
-export const taskRecord = record(tasks, {
+const taskRecord = record(tasks, {
   ...shown,
   group: one('group_id', () => shortGroup),
   creator: one('member_id', () => shortMember),

@@ -24,7 +24,7 @@ export const posSessions = table('pos_sessions', {
   ended_at: moment(),
 })
 
-export interface PosAddress {
+interface PosAddress {
   name: string
   phone_number: string
   address: string

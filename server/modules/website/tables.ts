@@ -3,7 +3,7 @@ import { flag, json, localText, longText, ref, table } from '../../core/columns'
 import type { Locale } from '../../core/texts'
 
 /** A property of a page for search engines and other programs. */
-export interface MetaEntry {
+interface MetaEntry {
   name: string
   content: string
 }

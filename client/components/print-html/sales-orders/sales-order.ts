@@ -24,7 +24,7 @@ export interface PrintedSalesOrder {
   items?: PrintedSalesOrderItem[]
 }
 
-export interface PrintedSalesOrderItem {
+interface PrintedSalesOrderItem {
   id?: number
   name?: string | null
   price?: number | string | null

@@ -16,7 +16,7 @@ import TextsInput from './TextsInput.vue'
 
 // The fields of an employee's form, in groups.
 
-export interface FieldGroup {
+interface FieldGroup {
   /** Message key. */
   title: string
   fields: FormFields<HrEmployeeSettings & { member: unknown }>

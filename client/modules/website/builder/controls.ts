@@ -2,7 +2,7 @@ export interface Option {
   label: string
   value: string
 }
-export interface OptionGroup {
+interface OptionGroup {
   type: 'group'
   key: string
   label: string

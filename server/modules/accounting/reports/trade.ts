@@ -54,7 +54,7 @@ export const taxDetails = figures(
 )
 
 /** What an app has sold and bought, in the company's currency. */
-export interface TradeFigures {
+interface TradeFigures {
   sales: number
   bouncesTotal: number
   salesPaymentAmount: number

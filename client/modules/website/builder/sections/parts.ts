@@ -52,7 +52,7 @@ const art = {
   shield: 'A shield with a check mark',
   bulb: 'A light bulb',
 }
-export type Art = keyof typeof art
+type Art = keyof typeof art
 
 export const illustration = (name: Art, height = '6rem', classes = 'mb-3') =>
   `<img class="img-fluid ${classes}" src="${folder}${name}.webp" alt="${art[name]}" width="320" height="320" style="width: auto; height: ${height}" loading="lazy">`
