@@ -21,7 +21,7 @@ const mealPrice = sql`(select case ${packages}.meal_plan ${sql.join(
   sql` `,
 )} else 0 end from ${hotels} where ${hotels}.id = ${packages}.hotel_id)`
 
-/** As the form proposes it for the order (`priceOfHotel` and the lines beside it). What is canceled costs nothing. */
+/** As the form proposes it for the order (`orderLines` in its form). What is canceled costs nothing. */
 const worth = sql`(
   case when ${packages}.is_hotel_reservation and ${packages}.hotel_reservation_status <> 'cancelled' then coalesce(${mealPrice}, 0) + coalesce(
     (select sum(case when declined_at is null then price else 0 end) from ${stays} where ${ofPackage}), ${packages}.price) else 0 end
