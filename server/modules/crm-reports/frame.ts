@@ -19,7 +19,7 @@ export const crmReport = <
   const Paged extends Paging = true,
 >(
   slug: Slug,
-  select: (scope: ReportScope) => SQL<Row>,
+  select: (scope: ReportScope) => SQL<Row> | Promise<SQL<Row>>,
   options: ReportOptions<Row, F, Extra, Place, Paged>,
 ) => report<Within<Slug>, Row, F, Extra, Place, Paged>(pathOf(slug), select, { ...forReaders, ...options })
 

@@ -142,3 +142,17 @@ test('beyond the twelve best, customers share one curve', async () => {
     [{ create_month: '2022-05', amount: 300 }],
   ])
 })
+
+test('goods that only came back are listed where their commission is shown', async () => {
+  const lamp = (await owner.post('modules/common/resources/items', { name: 'Lamp', price: 500, commission_rate: 2 }))
+    .body
+  const sold = { customer_id: lotus.id, items: [year.line(lamp.data, 1, 500)] }
+  const { id } = await year.order(owner, '2021-06-05', sold)
+  const sale = await year.invoice(owner, '2021-06-05', { ...sold, sales_order_id: id })
+  await year.invoice(owner, '2021-07-05', { ...sold, type: 'bounce_invoice', reference_id: sale.id })
+  const listed = async (month: string) =>
+    (await ask(`items-sales?month=${month}`)).data.map((row: any) => [row.total_price, row.total_commission])
+  expect([await listed('2021-06'), await listed('2021-07')]).toEqual([[[500, 10]], []])
+  await owner.post('modules/settings', { group: 'crm', key: 'commission_method', value: 'item' })
+  expect(await listed('2021-07')).toEqual([[0, -10]])
+})

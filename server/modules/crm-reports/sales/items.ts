@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { itemCategories } from '../../items/tables'
+import { settingValue } from '../../settings/values'
 import { crmFigures, crmReport } from '../frame'
 import { namesOf } from '../lookups'
 import { besideCommission, measures } from '../measures'
@@ -12,12 +13,16 @@ const sold = { total_quantity: measures.quantity, total_price: measures.sales }
 
 export const itemsSales = crmReport(
   'items-sales',
-  scope =>
-    totals(scope, item, {
+  async scope => {
+    const all = totals(scope, item, {
       total_quantity: besideCommission('quantity'),
       total_price: besideCommission('sales'),
       total_commission: measures.commission,
-    }),
+    })
+    // Only companies that pay commissions by item see them here. For others, what only came back would be a row of zeros.
+    if ((await settingValue(scope.context, 'crm', 'commission_method')) === 'item') return all
+    return sql<(typeof all)['_']['type']>`select * from (${all}) items where total_quantity <> 0 or total_price <> 0`
+  },
   { sort: ['total_price', 'item_name', 'item_id', 'total_quantity', 'total_commission'], unnamed: 'item_name' },
 )
 
