@@ -377,7 +377,7 @@ test('an invoice bills the parts of repairs where they left, and what is left of
     await made(owner.post(`${requests}/repair/${request.id}/receive-parts`))
     return request.id
   }
-  await stock(17)
+  const opening = await stock(17)
   const [first, second] = [await handOut([3], [1, { confirmation_type: 'free' }]), await handOut([2])]
   const toBill = async (id = 0) =>
     (await made(owner.get(`modules/invoices/parts-to-bill?customer_id=${lotus.id}&invoice_id=${id}`))).map(
@@ -429,6 +429,12 @@ test('an invoice bills the parts of repairs where they left, and what is left of
     [960, 1],
   ])
   expect(await left()).toEqual([37.5, [first, 1]])
+  // A cost that is corrected later reaches them, too.
+  const costed = async (custom_cost: number) => {
+    await made(owner.put(`${notes}/${opening.id}`, { items: [{ id: toner.id, quantity: 17, custom_cost }] }))
+    return (await made(owner.get(`${invoices}/${bill.id}`))).items[0].cost
+  }
+  expect([await costed(1640), await costed(640)]).toEqual([1490, 640])
   const [{ id: note }] = await made(owner.get(`${notes}?reference_id=${first}`))
   expect((await owner.delete(`${notes}/${note}`)).status).toBe(409)
 

@@ -57,6 +57,7 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
     for (const name of ['order_line_id', 'sale_line_id'] as const) line[name] = asId(sent[name]) ?? line[name] ?? null
     // Whoever says nothing about a new line may be asked.
     if (sent.service_order_id !== undefined) line.service_order_id = asId(sent.service_order_id) ?? null
+    if (sent.service_order_id && !line.service_order_id) errors.service_order_id = 'wrong'
     // The cost must use the document's present exchange rate, not the one stored with the line.
     delete (line as Partial<InvoiceLine>).currency_rate
     return errors

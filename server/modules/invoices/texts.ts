@@ -43,8 +43,8 @@ export const texts = defineTexts({
     'صرف أمر الخدمة {number} الصنف "{item}" ولم تشمله أي فاتورة بعد. حدد هل يخص هذا البند أمر الخدمة (service_order_id) أم يُباع من المخزون (null)',
   ],
   not_handed_out: [
-    'Service order {number} has only {left} of "{item}" left to bill',
-    'لم يتبقَّ في أمر الخدمة {number} سوى {left} من "{item}" لإصدار فاتورة به',
+    'Left to bill of "{item}" in service order {number}: {left}',
+    'المتبقي للفوترة من "{item}" في أمر الخدمة {number}: {left}',
   ],
   takes_no_note: ['This document takes no such warehouse note', 'لا يمكن إنشاء هذا الإذن المخزني لهذا المستند'],
   leave_by_note: ['The goods leave the stock by a delivery note', 'تخرج البضاعة من المخزون بإذن صرف مخزني'],
