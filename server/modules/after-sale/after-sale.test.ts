@@ -451,6 +451,15 @@ test('an invoice bills the parts of repairs where they left, and what is left of
   await made(owner.delete(`${invoices}/${back.id}`))
   await made(owner.delete(`${invoices}/${bill.id}`))
   expect(await left()).toEqual([39, [second, 2], [first, 3]])
+
+  // What was never delivered does not come back in place of a repair's part. That does, also if nobody names its line.
+  const waiting = await made(write([line(2, second), line(2, null)], { warehouse_id: null, validate_wsm_stock: false }))
+  const giveBack = (quantity: number, sale_line_id?: number) =>
+    made(write([{ ...line(quantity), sale_line_id }], { type: 'bounce_invoice', reference_id: waiting.id }))
+  await giveBack(1, waiting.items[1].id)
+  expect(await inventory()).toBe(39)
+  await giveBack(3)
+  expect(await inventory()).toBe(41)
   await expectSoundBooks(here)
 })
 

@@ -6,11 +6,11 @@ import { knownByNumber } from '../../core/branch-numbers'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { idsOf } from '../../core/record'
-import { credit, debit, postJournal, reversed, unpostJournal, type AccountRef } from '../books'
+import { credit, debit, postJournal, reversed, unpostJournal, type AccountRef, type Reference } from '../books'
 import { definePayable } from '../payments'
 import { defineChainedDocument, orderReference, rateOfPayments } from '../sales'
 import { defineStockSource } from '../stock'
-import { invoiceLines, invoiceReference } from './lines'
+import { invoiceLines, invoiceReference, type InvoiceLine } from './lines'
 import { isLive } from './sums'
 import { invoiceItems, invoices, type InvoiceRow } from './tables'
 
@@ -58,16 +58,29 @@ const repairReference = (id: number) => ({ type: modelClass.afsServiceRequest, i
 const linesWithGoods = async (context: Context, { id }: InvoiceRow) =>
   (await invoiceLines.stored(context, id)).filter(line => !line.is_price_only)
 
-/** What an invoice has sold, also from repairs, what came back of it, and all documents by whose notes it left. */
-export const soldBy = async (context: Context, sale: InvoiceRow) => {
-  const lines = await linesWithGoods(context, sale)
-  const returns = await returnsOf(context, sale.id)
-  const repairs = new Set(lines.flatMap(line => line.service_order_id ?? []))
+/**
+ * What an invoice has sold, what came back of it, and all documents by whose notes it left. `from` narrows this to the parts of
+ * some service orders, or to what it sells from the stock (null).
+ */
+export const soldBy = async (context: Context, sale: InvoiceRow, from?: (number | null)[]) => {
+  const all = await linesWithGoods(context, sale)
+  const places = new Set(from ?? [null, ...all.map(line => line.service_order_id)])
+  const lines = all.filter(line => places.has(line.service_order_id))
+  const others = idsOf(all.filter(line => !places.has(line.service_order_id)))
+  const returns = await Promise.all((await returnsOf(context, sale.id)).map(back => linesWithGoods(context, back)))
   return {
     lines,
-    returned: (await Promise.all(returns.map(back => linesWithGoods(context, back)))).flat(),
-    by: [...movedBy(sale), ...[...repairs].map(repairReference)],
+    returned: returns.flat().filter(line => !others.includes(line.sale_line_id!)),
+    by: [...places].flatMap((repair): Reference[] => (repair ? [repairReference(repair)] : movedBy(sale))),
   }
+}
+
+/** What a return takes back, from where its lines have sold it. If one of them does not tell that, it may be from anywhere. */
+const undoneBy = async (context: Context, sale: InvoiceRow, lines: InvoiceLine[]) => {
+  const sold = await linesWithGoods(context, sale)
+  const origins = lines.map(line => sold.find(({ id }) => id === line.sale_line_id))
+  const from = origins.flatMap(line => (line ? line.service_order_id : []))
+  return soldBy(context, sale, from.length && from.length === lines.length ? from : undefined)
 }
 
 export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
@@ -134,28 +147,12 @@ defineStockSource(modelClass.invoice, async (context, id) => {
   if (!moves) return
   const party_id = invoice.customer_id
   if (moves === 'refund_note') {
-    const lines = await linesWithGoods(context, invoice)
-    const sale = await findInvoice(context, invoice.reference_id)
-    if (!sale) return { moves, party_id, lines }
-    const undoes = await soldBy(context, sale)
-    const repairs = new Map(undoes.lines.map(line => [line.id, line.service_order_id]))
-    const leftBy = (repair?: number | null) => (repair ? [repairReference(repair)] : movedBy(sale))
-    return {
-      moves,
-      party_id,
-      lines: lines.map(line => ({ ...line, left_by: leftBy(repairs.get(line.sale_line_id!)) })),
-      undoes,
-    }
+    const [lines, sale] = [await linesWithGoods(context, invoice), await findInvoice(context, invoice.reference_id)]
+    return { moves, party_id, lines, undoes: sale && (await undoneBy(context, sale, lines)) }
   }
-  const { lines, returned } = await soldBy(context, invoice)
-  const repaired = idsOf(lines.filter(line => line.service_order_id))
-  return {
-    moves,
-    party_id,
-    lines: lines.filter(({ id }) => !repaired.includes(id)),
-    returned: returned.filter(line => !repaired.includes(line.sale_line_id!)),
-    along: orderOf(invoice),
-  }
+  // The parts of repairs have left already.
+  const { lines, returned } = await soldBy(context, invoice, [null])
+  return { moves, party_id, lines, returned, along: orderOf(invoice) }
 })
 
 defineChainedDocument(invoices, record => {

@@ -26,7 +26,7 @@ import {
   type Note,
   type NoteLine,
 } from './tables'
-import { asTheyLeft, deliveriesOf, goneOf, returnable } from './returned'
+import { asTheyLeft, deliveriesOf, returnable } from './returned'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
 
@@ -213,12 +213,7 @@ const completeLines = async (
 
   const deliveries = deliveriesOf(note.type, note.related_id, source)
   const given: (StockLine & { origin_id?: number })[] = deliveries
-    ? await asTheyLeft(
-        context,
-        note,
-        deliveries,
-        sent.map(line => ({ ...line, left_by: source?.lines.find(({ id }) => id === line.source_line_id)?.left_by })),
-      )
+    ? await asTheyLeft(context, note, deliveries, sent)
     : sent
   const open = source ? await openOf(context, referenceOf(note)!, source, note.id) : []
   const seen = new Map<NoteLine | undefined, number>()
@@ -515,12 +510,11 @@ export const moveWhatIsOpen = async (
   if (!source || !goods.length) return cancelAutomaticNote(context, document)
   const gone = goneWith(existing && (await storedNote(context, existing.id)))
   const most = await mostOf(context, document, source, { id: existing?.id, gone })
-  let open = await openOf(context, document, source, existing?.id)
+  const open = await openOf(context, document, source, existing?.id)
   const date = how.date ?? existing?.date ?? now(context)
   const deliveries = deliveriesOf(source.moves, null, source)
   const back = { id: existing?.id ?? 0, date, day: dayOf(context, date, existing) }
   const onDay = deliveries ? await returnable(context, source.undoes!, deliveries, back, most) : undefined
-  if (deliveries) open = await goneOf(context, deliveries, { ...back, ...onDay }, source.lines, open)
   const lines = source.lines.flatMap(({ id, item_id, quantity, cost, worth, expires_at }, index) => {
     if (!goods.some(({ id }) => id === item_id)) return []
     const limit = most.get(item_id!)!

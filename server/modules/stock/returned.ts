@@ -3,7 +3,7 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Reference } from '../books'
 import { namesOf, refusal } from './replay'
-import { isNoteOf, loadSource, notesOf, type StockSource, type SoldGoods } from './sources'
+import { loadSource, notesOf, type StockSource, type SoldGoods } from './sources'
 import { stockLines, stockMovements, stockTransactions, type Note } from './tables'
 import { texts } from './texts'
 import { pickAny, pickNumbered, StockFault, thousandths, unit, type Lot } from './valuation'
@@ -15,7 +15,6 @@ import { pickAny, pickNumbered, StockFault, thousandths, unit, type Lot } from '
 interface Gone extends Lot {
   origin_id: number
   item_id: number
-  delivery: Pick<Note, 'reference_type' | 'reference_id' | 'sales_order_id'>
 }
 
 interface Returned {
@@ -24,7 +23,6 @@ interface Returned {
   expires_at?: string | null
   serial_numbers?: string[]
   origin_id?: number | null
-  left_by?: Reference[]
 }
 
 const sumOfLots = (lots: Lot[]) => lots.reduce((sum, lot) => sum + lot.quantity, 0)
@@ -43,10 +41,7 @@ const unlessShort = (pick: () => Lot[]) => {
  * Takes returned goods out of those that are gone. Units that are named by their number or date come first. What
  * somebody writes down about the goods in his hands is believed, also if another piece should have left.
  */
-const takeFrom = (
-  gone: Gone[],
-  { item_id, quantity, expires_at, serial_numbers = [], origin_id, left_by }: Returned,
-) => {
+const takeFrom = (gone: Gone[], { item_id, quantity, expires_at, serial_numbers = [], origin_id }: Returned) => {
   const parts: Gone[] = []
   const take = (from: Gone[], pick: (lots: Lot[]) => Lot[]) =>
     unlessShort(() => pick(from)).forEach((part, at) => {
@@ -63,8 +58,7 @@ const takeFrom = (
   const known = serial_numbers.filter(serial => fitting().some(lot => lot.serials.includes(serial)))
   if (known.length) take(fitting(), lots => pickNumbered(lots, known))
   const dated = expires_at ? fitting(lot => lot.expires_at === expires_at) : []
-  const own = fitting(lot => !left_by || left_by.some(document => isNoteOf(lot.delivery, document)))
-  for (const lots of [dated, own]) {
+  for (const lots of [dated, fitting()]) {
     const most = Math.min(open(), sumOfLots(lots))
     if (most > 0) take(lots, some => pickAny(some, most))
   }
@@ -82,16 +76,8 @@ const takeFrom = (
  */
 export const goodsGone = async ({ db }: Context, deliveries: SQL | undefined, back: Pick<Note, 'id' | 'day'>) => {
   const { expires_at, quantity, serial_numbers, item_id, transaction_id } = stockMovements
-  const { reference_type, reference_id, sales_order_id } = stockTransactions
   const left = await db
-    .select({
-      origin_id: transaction_id,
-      item_id,
-      expires_at,
-      quantity,
-      serials: serial_numbers,
-      delivery: { reference_type, reference_id, sales_order_id },
-    })
+    .select({ origin_id: transaction_id, item_id, expires_at, quantity, serials: serial_numbers })
     .from(stockMovements)
     .innerJoin(stockTransactions, eq(stockTransactions.id, transaction_id))
     .where(and(deliveries, eq(stockTransactions.type, 'delivery_note'), lte(stockTransactions.day, back.day)))
@@ -161,20 +147,6 @@ export const returnable = async (
   }
   lower(gone)
   return { day: back.day, date: back.date }
-}
-
-/** Of what these lines of a return still have open, in thousandths, how much has left by their own documents. */
-export const goneOf = async (
-  context: Context,
-  deliveries: SQL,
-  back: Pick<Note, 'id' | 'day'>,
-  lines: StockSource['lines'],
-  open: number[],
-) => {
-  const gone = await goodsGone(context, deliveries, back)
-  return lines.map(({ item_id, left_by }, at) =>
-    item_id ? sumOfLots(takeFrom(gone, { item_id, quantity: open[at] / unit, left_by }).parts) : 0,
-  )
 }
 
 /** What a document itself has sold, together with those that move the same goods. */

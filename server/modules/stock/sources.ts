@@ -5,7 +5,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import type { Reference } from '../books'
-import { stockLines, stockTransactions, type Note } from './tables'
+import { stockLines, stockTransactions } from './tables'
 import { thousandths, unit } from './valuation'
 
 interface SourceLine {
@@ -17,8 +17,6 @@ interface SourceLine {
   worth?: number
   price?: number
   expires_at?: string | null
-  /** For returns: by the notes of which documents it left. */
-  left_by?: Reference[]
 }
 
 /** What a sale has sold, what came back of it on paper, and the documents whose notes have delivered it. */
@@ -64,12 +62,6 @@ export const notesOf = ({ type, id }: { type: string; id: number | SQLWrapper })
       ? eq(stockTransactions.sales_order_id, id)
       : and(eq(stockTransactions.reference_type, type), eq(stockTransactions.reference_id, id)),
   )!
-
-type Referring = Pick<Note, 'reference_type' | 'reference_id' | 'sales_order_id'>
-
-/** The same for a note that was read already. */
-export const isNoteOf = (note: Referring, { type, id }: Reference) =>
-  type === modelClass.salesOrder ? note.sales_order_id === id : note.reference_type === type && note.reference_id === id
 
 /** How much of each item the notes for these documents have moved or reserved. */
 export const movedFor = async ({ db }: Context, documents: Reference[], where?: SQL) => {
@@ -185,9 +177,13 @@ export const openOf = async (context: Context, document: Reference, source: Stoc
     .where(and(or(...[document, ...(source.along ?? [])].map(notesOf)), ne(id, note)))
     .orderBy(stockLines.id)
   // Notes of other documents name the lines of those.
+  const isOwn = (row: (typeof moved)[0]) =>
+    document.type === modelClass.salesOrder
+      ? row.sales_order_id === document.id
+      : row.reference_type === document.type && row.reference_id === document.id
   return openAfter(
     source.lines,
-    moved.map(row => (isNoteOf(row, document) ? row : { ...row, source_line_id: null })),
+    moved.map(row => (isOwn(row) ? row : { ...row, source_line_id: null })),
   )
 }
 
