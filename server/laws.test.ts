@@ -14,10 +14,14 @@ const changedBy = ({ path }: Step) => idsIn(path)
 /** Whether a step works with what another has made or changed. */
 const worksWith = (step: Step, other: Step) =>
   idsIn([step.path, step.body]).some(id => placeOf(id) === other.place || changedBy(other).includes(id))
-/** Foreign money that names no document counts in the currency of what is owed at that time. */
-const isOnAccount = ({ path, body }: Step) => {
+/**
+ * Money that names no document counts in the currency of what is owed at that time, if it is foreign to the company or
+ * to whoever pays or gets it.
+ */
+const isOnAccount = ({ path, body }: Step, foreign: unknown[]) => {
   const { ga_account_code, supplier_id, currency_rate } = Object(body)
-  return /revenues|expenses/.test(path) && (ga_account_code || supplier_id) && currency_rate !== 1
+  const party = ga_account_code || supplier_id
+  return /revenues|expenses/.test(path) && party && (currency_rate !== 1 || foreign.includes(party))
 }
 /** Whoever pays all that is due pays less after a return. */
 const paysAllOf = (step: Step, other: Step) =>
@@ -28,10 +32,10 @@ const returnedBy = ({ body }: Step) =>
 /** Returns of one invoice share its last cent in the order of their entry. */
 const sharesCents = (step: Step, other: Step) => returnedBy(step) && returnedBy(step) === returnedBy(other)
 /** Money goes into the wallets that there are, and what is imported again replaces what was imported before. */
-const needs = (step: Step, other: Step) =>
+const needs = (step: Step, other: Step, foreign: unknown[]) =>
   /treasuries|bank-accounts/.test(other.path) ||
   (step.body instanceof FormData && step.path === other.path) ||
-  (isOnAccount(step) && /invoices|orders|payments/.test(other.path)) ||
+  (isOnAccount(step, foreign) && /invoices|orders|payments/.test(other.path)) ||
   paysAllOf(step, other) ||
   sharesCents(step, other) ||
   worksWith(step, other)
@@ -95,8 +99,8 @@ const backTo = (former: any, { body }: Step) => {
 
 // After a step is taken back, all is as if it had never been done, also what was done in between.
 test.for(seeds)('undone is undone: seed %i', options, seed =>
-  tellStories(seed, { stories }, ({ here, steps, random, go, tell, newStep }) => {
-    const isFree = (step: Step) => !steps.some(other => other.place > step.place && needs(other, step))
+  tellStories(seed, { stories }, ({ here, foreign, steps, random, go, tell, newStep }) => {
+    const isFree = (step: Step) => !steps.some(other => other.place > step.place && needs(other, step, foreign))
     const able = steps.filter(step => step.verb !== 'delete' && isFree(step))
     const step = able[Math.floor(random() * able.length)]
     // Who deletes a package deletes its stays too, also those that were entered before it.
@@ -131,13 +135,15 @@ test.for(seeds)('undone is undone: seed %i', options, seed =>
 
 // The same steps of a day in another order come to the same end. Who is refused waits for his turn.
 test.for(seeds)('any order, the same end: seed %i', options, seed =>
-  tellStories(seed, { stories }, async ({ here, steps, random, isToday, go, tell }) => {
+  tellStories(seed, { stories }, async ({ here, foreign, steps, random, isToday, go, tell }) => {
     const order = steps.filter(step => !isToday(step))
     const waiting = steps.slice(order.length)
     await tell(order)
     for (let tries = 0; waiting.length && tries < 60; tries++) {
       const [step] = waiting.splice(Math.floor(random() * waiting.length), 1)
-      const isEarly = waiting.some(other => other.place < step.place && (needs(step, other) || needs(other, step)))
+      const isEarly = waiting.some(
+        other => other.place < step.place && (needs(step, other, foreign) || needs(other, step, foreign)),
+      )
       if (isEarly || !(await go(step))) waiting.push(step)
       else order.push(step)
     }

@@ -1,6 +1,6 @@
 import { modelClass } from '@contract/models'
 import { roundMoney } from '@contract/money'
-import { eq, inArray, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, ne, type SQL } from 'drizzle-orm'
 import { expect } from 'vitest'
 import { asOwner } from '../core/callers'
 import { fixedRandom } from '../core/seeding'
@@ -100,6 +100,12 @@ const smallCompany = async (base: Currency, here: Awaited<ReturnType<typeof comp
     return {
       parties: await codesOf(eq(accounts.targetable_type, modelClass.customer)),
       others: await codesOf(inArray(accounts.role, ['walkIn', 'accrued'])),
+      foreign: await codesOf(
+        and(
+          inArray(accounts.targetable_type, [modelClass.customer, modelClass.supplier]),
+          ne(accounts.currency, base),
+        )!,
+      ),
     }
   })
   return { here, ...known, items, warehouses, ...codes }
@@ -112,10 +118,8 @@ const smallCompany = async (base: Currency, here: Awaited<ReturnType<typeof comp
 export const randomTrade = async (seed: number, given?: Awaited<ReturnType<typeof company>>) => {
   // Every fifth company has a currency with three decimals.
   const base = seed % 5 ? 'EGP' : 'JOD'
-  const { here, chart, branches, customers, parties, others, suppliers, items, warehouses } = await smallCompany(
-    base,
-    given ?? (await company()),
-  )
+  const { here, chart, branches, customers, parties, others, foreign, suppliers, items, warehouses } =
+    await smallCompany(base, given ?? (await company()))
   const random = fixedRandom(seed)
   const chance = (share: number) => random() < share
   const pick = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]
@@ -456,6 +460,8 @@ export const randomTrade = async (seed: number, given?: Awaited<ReturnType<typeo
   await here.owner.post('modules/settings', { group: 'pms', key: 'pms_costing_takeover', value: seed % 4 === 0 })
   return {
     here,
+    /** Accounts and ids of whoever is kept in another currency than the company. */
+    foreign: [...foreign, ...suppliers.flatMap(({ id, currency }) => (currency === base ? [] : id))],
     log,
     counts,
     /** How far back the next operations are dated. */

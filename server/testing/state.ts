@@ -5,9 +5,12 @@ import { tables } from '../core/columns'
 import type { Company } from '../core/context'
 import { rowsOf } from './proof'
 
-/** Money, goods and debts are booked anew whenever their document changes, so only their sums count. */
+/**
+ * Money, goods and debts are booked anew whenever their document changes, so only their sums count. A box that the trade
+ * has called a safe since is still the same.
+ */
 const sums = sql`
-  select concat_ws(' ', coalesce(role, targetable_type), name->>'en', line.branch_id, currency_code)
+  select concat_ws(' ', coalesce(role, targetable_type), replace(name->>'en', 'Safe', 'Box'), line.branch_id, currency_code)
       as place, date::date::text as day, jsonb_build_array(sum(line.currency_debit - line.currency_credit), sum(debit - credit),
       sum(coalesce(account_amount, 0))) as sums
     from journal_lines line join accounts on accounts.id = account_id group by 1, 2

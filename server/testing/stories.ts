@@ -15,6 +15,8 @@ interface Story {
   here: Moments['here']
   /** How the company was set up. */
   setUp: Step[]
+  /** Accounts and ids of whoever is kept in another currency than the company. */
+  foreign: unknown[]
   /** All steps that were accepted. */
   steps: Step[]
   random: () => number
@@ -96,6 +98,7 @@ export const tellStories = (
       const judge = await law({
         here,
         setUp,
+        foreign: trade.foreign,
         steps: all,
         random,
         isToday: ({ at }) => at === today,
