@@ -97,6 +97,10 @@ const backTo = (former: any, { body }: Step) => {
   return hadMoved ? [values] : [{ is_draft: true }, { ...values, validate_wsm_stock: undefined }]
 }
 
+const totalOf = ({ currency_total, currency_sales }: any) => currency_total ?? currency_sales
+/** What is taken off a cash sale of an earlier day was never received. So it is due if it is charged again. */
+const isLessCash = (former: any, now: any) => former.payment_type === 'cash' && totalOf(now) < totalOf(former)
+
 // After a step is taken back, all is as if it had never been done, also what was done in between.
 test.for(seeds)('undone is undone: seed %i', options, seed =>
   tellStories(seed, { stories }, ({ here, foreign, steps, random, go, tell, newStep }) => {
@@ -111,9 +115,12 @@ test.for(seeds)('undone is undone: seed %i', options, seed =>
     const take = async () => {
       const former = changedBy(step).length ? (await here.owner.get(path)).body?.data : undefined
       const answer = await go(step)
+      if (!answer) return []
+      const isOfThatDay = steps.some(({ place, at }) => place === placeOf(former?.id) && at === step.at)
+      if (former && !isOfThatDay && isLessCash(former, answer.body.data)) return []
       if (former) return backTo(former, step).map(body => newStep({ verb, path, headers, body }))
       // Of several payments that are made at once, the answer names the last.
-      const made = new Set([answer?.body.data ?? []].flat().flatMap(({ id }) => idsUpTo(id)))
+      const made = new Set([answer.body.data ?? []].flat().flatMap(({ id }) => idsUpTo(id)))
       return [...made].map(id =>
         isCanceled
           ? newStep({ verb: 'post', path: `${path}/cancel/${id}`, headers })
