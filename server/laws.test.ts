@@ -14,14 +14,16 @@ const changedBy = ({ path }: Step) => idsIn(path)
 /** Whether a step works with what another has made or changed. */
 const worksWith = (step: Step, other: Step) =>
   idsIn([step.path, step.body]).some(id => placeOf(id) === other.place || changedBy(other).includes(id))
+const partyOf = ({ body }: Step) => Object(body).ga_account_code || Object(body).supplier_id
 /**
  * Money that names no document counts in the currency of what is owed at that time, if it is foreign to the company or
  * to whoever pays or gets it.
  */
-const isOnAccount = ({ path, body }: Step, foreign: unknown[]) => {
-  const { ga_account_code, supplier_id, currency_rate } = Object(body)
-  const party = ga_account_code || supplier_id
-  return /revenues|expenses/.test(path) && party && (currency_rate !== 1 || foreign.includes(party))
+const isOnAccount = (step: Step, foreign: unknown[]) => {
+  const party = partyOf(step)
+  return (
+    /revenues|expenses/.test(step.path) && party && (Object(step.body).currency_rate !== 1 || foreign.includes(party))
+  )
 }
 /** Whoever pays all that is due pays less after a return. */
 const paysAllOf = (step: Step, other: Step) =>
@@ -35,7 +37,7 @@ const sharesCents = (step: Step, other: Step) => returnedBy(step) && returnedBy(
 const needs = (step: Step, other: Step, foreign: unknown[]) =>
   /treasuries|bank-accounts/.test(other.path) ||
   (step.body instanceof FormData && step.path === other.path) ||
-  (isOnAccount(step, foreign) && /invoices|orders|payments/.test(other.path)) ||
+  (isOnAccount(step, foreign) && (/invoices|orders|payments/.test(other.path) || partyOf(other) === partyOf(step))) ||
   paysAllOf(step, other) ||
   sharesCents(step, other) ||
   worksWith(step, other)
