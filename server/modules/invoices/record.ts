@@ -54,13 +54,9 @@ const storedItems = invoiceLines.field({ item: one('item_id', () => shortItem) }
 const items = async (context: Context, rows: InvoiceRow[]) => {
   const [lines, moved] = [await storedItems(context, rows), await movedForEach(context, rows.map(movedBy))]
   return lines.map((own, index) => {
-    const others = withProcessed(
-      own.filter(line => !line.service_order_id),
-      moved[index],
-    ).values()
-    return own.map(line =>
-      line.service_order_id ? { ...line, processed_quantity: line.quantity } : others.next().value!,
-    )
+    const fromStock = own.filter(line => !line.service_order_id)
+    const sold = new Map(withProcessed(fromStock, moved[index]).map(line => [line.id, line]))
+    return own.map(line => sold.get(line.id) ?? { ...line, processed_quantity: line.quantity })
   })
 }
 
