@@ -144,13 +144,14 @@ test('a seller types an invoice without the mouse, and is asked for a rate that 
   })
   for (const [code, key, ...texts] of [
     ['LAP-14', 'Enter', '2', '500', '', ''],
-    ['MON-24', 'Tab', '1', '100', '', ''],
+    ['MON-24', 'Tab', '1', '100', ' ', ''],
   ]) {
     await type(page, code)
     await page.keyboard.press(key)
     for (const text of texts) await type(page, text)
   }
   await expect.poll(() => page.locator('.invoice-lines tbody').count()).toBe(3)
+  expect(await page.getByRole('checkbox', { name: 'Tax Included', checked: true }).count()).toBe(1)
   await page.keyboard.press('Control+Enter')
   await page.getByText('The exchange rate is not known').waitFor()
   await page.keyboard.type('50')

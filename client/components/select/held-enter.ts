@@ -1,4 +1,5 @@
 import { nextTick } from 'vue'
+import { isTextField } from '@/core/helpers/text-field'
 
 /** Keys that were pressed after a held Enter. There is only one keyboard, so all pickers share them. */
 const later: KeyboardEvent[] = []
@@ -39,10 +40,14 @@ const focusNext = (by: number) => {
 
 /** Does what the browser would have done at this key. */
 const press = (event: KeyboardEvent) => {
-  if (!document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event))) return
-  if (isShortcut(event)) return
-  if (event.key === 'Tab') focusNext(event.shiftKey ? -1 : 1)
-  else if (event.key === 'Backspace') document.execCommand('delete')
+  const target = document.activeElement as HTMLElement
+  const takesText = isTextField(target) || target.isContentEditable
+  if (event.key === ' ' && !takesText) return target.click()
+  if (!target.dispatchEvent(new KeyboardEvent('keydown', event)) || isShortcut(event)) return
+  if (event.key === 'Tab') return focusNext(event.shiftKey ? -1 : 1)
+  // Otherwise the browser would edit the field before.
+  if (!takesText) return
+  if (event.key === 'Backspace') document.execCommand('delete')
   else if (event.key !== 'Enter') document.execCommand('insertText', false, event.key)
 }
 

@@ -1,4 +1,4 @@
-import { isTextField } from './text-field'
+import { isTextField } from '@/core/helpers/text-field'
 
 // The characters of a code. A scanner types them like a keyboard, only faster, and ends with Enter.
 
