@@ -328,43 +328,36 @@ test('whoever was at work on a day or forgot to check out leaves that to the own
   expect(await tried(owner)).toEqual([200, 200, 200, 200])
 })
 
-test('new hours hold for the whole day, but not for whoever changes them', async () => {
+test('new hours hold from the next time that the shift begins, and change no attendance', async () => {
   const { owner, hire, colleague, ...here } = await office()
   const clerk = await colleague('hr_view_attendance_shifts')
   const by = (who: typeof clerk, time: string) => actor(here, async () => who.user_id, { on: moment(time) })
-  const hours = (start: string) => ({ start: moment(`Mon ${start}`), end: moment('Mon 17:00') })
-  const { id: shift_id } = await by(owner, 'Mon 08:00').post(`${at}/attendance-shifts`, {
-    name: 'A',
-    ...hours('09:00'),
-  })
-  const [karim, own] = [await hire({}, [shift_id]), await hire({ member_id: clerk.id }, [shift_id])]
-  const come = (employee_id: number, time: string) =>
-    by(owner, time).post(`${at}/attendances/check-in`, { employee_id, shift_id })
-  const late = async () => {
+  const hours = (start: string, end: string) => ({ start: moment(`Mon ${start}`), end: moment(`Mon ${end}`) })
+  const evening = { name: 'A', ...hours('21:00', '05:00') }
+  const { id: shift_id } = await by(owner, 'Mon 08:00').post(`${at}/attendance-shifts`, evening)
+  const late: Record<string, number> = {}
+  const changes: [time: string, start: string, end: string, lateThen: Record<string, number>][] = [
+    // Nobody has come for it yet.
+    ['Mon 10:00', '09:00', '17:00', { 'Mon 09:20': 20 }],
+    ['Mon 17:30', '08:00', '16:00', { 'Mon 09:10': 10, 'Tue 08:10': 10 }],
+    ['Tue 07:30', '07:00', '15:00', { 'Tue 08:20': 20 }],
+    ['Tue 07:40', '10:00', '18:00', { 'Mon 09:05': 5, 'Tue 09:55': 0, 'Tue 10:20': 20 }],
+    ['Tue 10:30', '11:00', '19:00', { 'Tue 10:40': 40, 'Wed 11:10': 10 }],
+    ['Wed 19:30', '22:00', '06:00', { 'Tue 10:15': 15, 'Wed 22:10': 10 }],
+    ['Thu 02:00', '21:00', '05:00', { 'Thu 03:00': 300, 'Thu 21:10': 10 }],
+  ]
+  for (const [time, start, end, lateThen] of changes) {
+    await by(clerk, time).put(`${at}/attendance-shifts/${shift_id}`, hours(start, end))
+    for (const came of Object.keys(lateThen)) {
+      const entered = { employee_id: await hire({}, [shift_id]), shift_id, attendance_at: moment(came) }
+      await by(owner, 'Sun 12:00').post(`${at}/attendances/check-in`, entered)
+    }
+    Object.assign(late, lateThen)
     const { attendances } = (await owner.get(`${at}/reports/employee-attendances?month[month]=2&month[year]=2026`)).body
-    return attendances
-      .map(
-        (row: any) =>
-          `${row.employee_id === own ? 'own' : 'karim'} ${row.checkin_at.slice(8, 10)} ${row.checkin_delay_minutes}`,
-      )
-      .sort()
+    const found = attendances.map((row: any) => [+new Date(row.checkin_at), row.checkin_delay_minutes])
+    const expected = Object.entries(late).map(([came, minutes]) => [+moment(came), minutes])
+    expect(Object.fromEntries(found), time).toEqual(Object.fromEntries(expected))
   }
-  const move = (who: typeof clerk, time: string, start: string) =>
-    by(who, time).put(`${at}/attendance-shifts/${shift_id}`, hours(start))
-
-  await come(karim, 'Mon 09:20')
-  for (const employee of [karim, own]) await come(employee, 'Tue 09:20')
-  await move(clerk, 'Tue 10:00', '09:15')
-  expect(await late()).toEqual(['karim 02 20', 'karim 03 5', 'own 03 20'])
-
-  await move(clerk, 'Wed 09:20', '10:00')
-  for (const employee of [karim, own]) await come(employee, 'Wed 09:45')
-  expect((await late()).slice(2)).toEqual(['karim 04 0', 'own 03 20', 'own 04 30'])
-  // The owner decides about this very day.
-  await move(owner, 'Wed 10:00', '09:30')
-  expect((await late()).slice(2)).toEqual(['karim 04 15', 'own 03 20', 'own 04 15'])
-  await come(own, 'Thu 09:40')
-  expect(await late()).toContain('own 05 10')
 })
 
 test('a changed weekend or department holds from its day on, and leaves nothing behind if it is changed back', async () => {
@@ -397,23 +390,6 @@ test('a changed weekend or department holds from its day on, and leaves nothing 
     expect(delays, `change ${index}`).toEqual(['02: 20', '03: 20', `04: ${delay}`])
     expect((await owner.get(`${at}/absences/${absence.id}`)).body.data.total_days, `change ${index}`).toBe(daysAway)
   }
-})
-
-test('hours that are corrected on the day they were made hold for earlier days too, later ones do not', async () => {
-  const { owner, hire, ...here } = await office()
-  const on = (time: string) => actor(here, async () => owner.user_id, { on: moment(time) })
-  const hours = (start: string) => ({ start: moment(`Mon ${start}`), end: moment('Mon 17:00') })
-  // Nine in the evening, in place of nine in the morning: by these hours, Monday's attendance would belong to Sunday.
-  const { id: shift_id } = await on('Tue 08:00').post(`${at}/attendance-shifts`, { name: 'A', ...hours('21:00') })
-  const employee_id = await hire({}, [shift_id])
-  const entered = { employee_id, shift_id, attendance_at: moment('Mon 09:20') }
-  const { id } = await on('Tue 09:00').post(`${at}/attendances/check-in`, entered)
-  const lateAfter = async (time: string, start: string) => {
-    await on(time).put(`${at}/attendance-shifts/${shift_id}`, hours(start))
-    const { attendances } = (await owner.get(`${at}/reports/employee-attendances?month[month]=2&month[year]=2026`)).body
-    return attendances.find((row: any) => row.id === id).checkin_delay_minutes
-  }
-  expect([await lateAfter('Tue 10:00', '09:00'), await lateAfter('Wed 10:00', '08:00')]).toEqual([20, 20])
 })
 
 test('whoever forgot to check out is paid no overtime, though his shift ended only an hour ago', async () => {

@@ -72,7 +72,7 @@ const offeredShifts = async (context: Context, employee_id: number, at: Date) =>
   const timeZone = await clockOf(context)
   const { hoursOn } = await rulesSince(context, dayBeside(onClock(at, timeZone).day, -1))
   return rows
-    .map(({ shift }) => ({ shift, occurrence: occurrenceFor(day => hoursOn(shift, day, employee_id), at, timeZone) }))
+    .map(({ shift }) => ({ shift, occurrence: occurrenceFor(day => hoursOn(shift, day), at, timeZone) }))
     .map(found => ({
       ...found,
       away: distanceTo(found.occurrence, at),

@@ -60,10 +60,9 @@ export const rulesSince = async ({ db }: Context, first: string) => {
   return {
     areUnchanged: !former.length,
     ruleOn,
-    /** The hours that a shift had on a day, for everybody or for this employee. */
-    hoursOn: ({ id, starts, ends }: ShiftRow, day: string, employee_id?: number) => ({
-      starts: ruleOn(day, ruleNames.hoursOf(id, 'starts'), starts, employee_id),
-      ends: ruleOn(day, ruleNames.hoursOf(id, 'ends'), ends, employee_id),
+    hoursOn: ({ id, starts, ends }: Pick<ShiftRow, 'id' | 'starts' | 'ends'>, day: string) => ({
+      starts: ruleOn(day, ruleNames.hoursOf(id, 'starts'), starts),
+      ends: ruleOn(day, ruleNames.hoursOf(id, 'ends'), ends),
     }),
   }
 }

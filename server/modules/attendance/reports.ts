@@ -175,6 +175,7 @@ type Shown = Pick<
   | 'shift_id'
   | 'checkin_at'
   | 'checkout_at'
+  | 'shift_starts_at'
   | 'shift_ends_at'
   | 'checkin_delay_minutes'
   | 'checkin_early_minutes'
@@ -191,7 +192,7 @@ const attended = async (scope: ReportScope, { first, last }: DaySpan, employee_i
   const there = { ...scope.context, timeZone: await clockOf(scope.context) }
   const found = await scope.rows(
     sql<Shown>`
-      select id, employee_id, shift_id, checkin_at, checkout_at, shift_ends_at,
+      select id, employee_id, shift_id, checkin_at, checkout_at, shift_starts_at, shift_ends_at,
         checkin_delay_minutes, checkin_early_minutes, checkout_early_minutes, checkout_delay_minutes,
         coalesce(floor(extract(epoch from checkout_at - checkin_at)), 0)::int as in_seconds
       from ${attendances}
