@@ -1,12 +1,11 @@
 import { appRegistry } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { minorUnits, roundMoney, spreadMoney, sumMoney } from '@contract/money'
-import { and, count, desc, eq, isNotNull, sql } from 'drizzle-orm'
+import { count, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { noonOf, now } from '../../core/dates'
 import { invalid, notFound, Refusal, unlessRefused } from '../../core/refusal'
 import { findAccount, holdBooks, unpostJournal, type Reference, type WalletIds } from '../books'
-import { treasuries } from '../books/tables'
 import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
 import {
@@ -35,7 +34,7 @@ import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { changeInstallment, checkForgiven } from './taken'
 import { texts } from './texts'
-import { chooseWallet, noWallet } from './wallet'
+import { chooseWallet } from './wallet'
 
 type Written = 'id' | 'status' | 'pay_at' | 'completed_at' | 'confirmed_at' | 'amount' | 'discount' | 'method' | 'notes'
 type Links = 'revenue_id' | 'cash_receipt_id' | 'completable_type' | 'completable_id'
@@ -148,14 +147,13 @@ const withLastCents = async ({ db }: Context, document: Reference, payable: Paya
 
 /**
  * Plans or completes an installment of a document. With an `id`, changes that one. `isPart` is for parts of a larger payment,
- * which was checked as a whole. If that names no day for them, nobody had planned them. What is paid again returns to its
- * `former` wallet.
+ * which was checked as a whole. If that names no day for them, nobody had planned them.
  */
 export const saveInstallment = async (
   context: Context,
   meant: Reference,
   values: InstallmentValues,
-  { isPart = false, former = noWallet } = {},
+  { isPart = false } = {},
 ) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, scheduledPayments, values.id) : undefined
@@ -176,7 +174,7 @@ export const saveInstallment = async (
   const wallet = { treasury_id, bank_account_id, ...asked }
   const plan = {
     ...placeOn(document, payable),
-    ...(await chooseWallet(context, wallet, before ?? former)),
+    ...(await chooseWallet(context, wallet, before)),
     status,
     method,
     notes,
@@ -336,19 +334,6 @@ export const checkUnplanned = async (context: Context, document: Reference) => {
   if ((await installmentsOf(context, document)).some(waits)) throw refused('payment_type', texts.has_plan)
 }
 
-/** Where the cash for a document lay before it was taken back, as when a sale was canceled by mistake. */
-const formerWallet = async ({ db }: Context, document: Reference, currency: string) => {
-  const taken = [eq(revenues.currency, currency), eq(revenues.method, 'cash'), isNotNull(revenues.canceled_at)]
-  const [last] = await db
-    .select({ treasury_id: revenues.treasury_id, bank_account_id: revenues.bank_account_id })
-    .from(revenues)
-    .innerJoin(treasuries, and(eq(treasuries.id, revenues.treasury_id), treasuries.active))
-    .where(and(namesPayable(revenues, document), ...taken))
-    .orderBy(desc(revenues.id))
-    .limit(1)
-  return last as WalletIds | undefined
-}
-
 /**
  * For a new cash order or a newly published cash invoice; call it after `syncPayable`. Replaces the plan by one
  * installment for the due amount. It changes with the document's total until it is confirmed.
@@ -364,10 +349,8 @@ export const collectInCash = async (
     if (!isCompleted(row)) await removeInstallment(context, row)
   const amount = await dueOf(context, document, payable)
   if (amount <= 0) return
-  const isCash = (values.method ?? 'cash') === 'cash'
-  const former = isCash ? await formerWallet(context, document, payable.currency) : undefined
   const status = (await awaitsInvoice(context, payable)) ? 'pending' : 'completed'
   const dated = { pay_at: payable.date, completed_at: payable.date, ...named(values) }
-  const installment = await saveInstallment(context, document, { ...dated, amount, status }, { former })
+  const installment = await saveInstallment(context, document, { ...dated, amount, status })
   return changeRow(context, scheduledPayments, installment, { is_automatic: true })
 }
