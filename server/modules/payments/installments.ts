@@ -34,7 +34,7 @@ import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { changeInstallment, checkForgiven } from './taken'
 import { texts } from './texts'
-import { chooseWallet } from './wallet'
+import { chooseWallet, noWallet } from './wallet'
 
 type Written = 'id' | 'status' | 'pay_at' | 'completed_at' | 'confirmed_at' | 'amount' | 'discount' | 'method' | 'notes'
 type Links = 'revenue_id' | 'cash_receipt_id' | 'completable_type' | 'completable_id'
@@ -64,7 +64,10 @@ const awaitsInvoice = async (context: Context, payable: Payable) =>
 export const dueOf = async (context: Context, document: Reference, payable: Payable) =>
   dueAfter(payable, (await installmentsOf(context, document)).filter(isCompleted))
 
+/** What is due again. Whoever then pays it says himself how, and where the money goes. */
 export const reopened = {
+  ...noWallet,
+  method: 'cash',
   status: 'pending',
   completed_at: null,
   confirmed_at: null,
@@ -162,7 +165,10 @@ export const saveInstallment = async (
     : await collectingDocument(context, meant)
   if (payable.state === 'canceled') throw new Refusal(409, texts.not_payable)
 
-  const given = { ...before, ...named(values) }
+  // The plan binds nobody who makes a larger payment, and what is taken back may come in another way.
+  const isAnew = isPart || (values.status === 'pending' && before?.status === 'completed')
+  const known = isAnew ? { ...before, ...reopened } : before
+  const given = { ...known, ...named(values) }
   const { status = 'pending', method = 'cash', notes = null, cash_receipt_id = null } = given
   const [amount, discount] = [given.amount, given.discount].map(value => roundMoney(value ?? 0, payable.currency))
   if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
@@ -174,7 +180,7 @@ export const saveInstallment = async (
   const wallet = { treasury_id, bank_account_id, ...asked }
   const plan = {
     ...placeOn(document, payable),
-    ...(await chooseWallet(context, wallet, before)),
+    ...(await chooseWallet(context, wallet, known)),
     status,
     method,
     notes,
@@ -192,8 +198,8 @@ export const saveInstallment = async (
     plan.pay_at = await noonOf(context, payable.due_on ?? payable.date)
 
   let next: typeof scheduledPayments.$inferInsert = {
-    ...plan,
     ...reopened,
+    ...plan,
     entered_on: before?.entered_on ?? document.type,
     is_unplanned: status === 'completed' && (before?.is_unplanned ?? (isPart && !values.pay_at)),
   }
