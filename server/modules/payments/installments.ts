@@ -30,7 +30,7 @@ import {
   tiedTo,
   writeAutomaticRevenue,
 } from './settle'
-import { afterTakingBack } from './sync'
+import { afterTakingBack, keepAsPaid } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { changeInstallment, checkForgiven } from './taken'
 import { texts } from './texts'
@@ -150,13 +150,14 @@ const withLastCents = async ({ db }: Context, document: Reference, payable: Paya
 
 /**
  * Plans or completes an installment of a document. With an `id`, changes that one. `isPart` is for parts of a larger payment,
- * which was checked as a whole. If that names no day for them, nobody had planned them.
+ * which was checked as a whole. If that names no day for them, nobody had planned them. `isAssumed` is for cash that nobody has
+ * entered.
  */
 export const saveInstallment = async (
   context: Context,
   meant: Reference,
   values: InstallmentValues,
-  { isPart = false } = {},
+  { isPart = false, isAssumed = false } = {},
 ) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, scheduledPayments, values.id) : undefined
@@ -207,13 +208,18 @@ export const saveInstallment = async (
     const paid = before && isCompleted(before) ? before : undefined
     if (payable.state !== 'open') throw new Refusal(409, texts.not_payable)
     if (!paid && (await awaitsInvoice(context, payable))) throw new Refusal(409, texts.collected_on_invoices)
-    const room = sumMoney([Math.max(0, await dueOf(context, document, payable)), paid?.amount ?? 0], payable.currency)
+    const rows = await installmentsOf(context, document)
+    const due = dueAfter(payable, rows.filter(isCompleted))
+    const room = sumMoney([Math.max(0, due), paid?.amount ?? 0], payable.currency)
     if (amount > room) throw moreThanDue(room, payable.currency)
     // Nobody had planned it if the plan would then ask for more than is due.
     if (!before) {
-      const waiting = (await installmentsOf(context, document)).filter(row => !isCompleted(row))
+      const waiting = rows.filter(row => !isCompleted(row))
       next.is_unplanned ||= amountOf([...waiting, { amount }], payable.currency) > room
     }
+    // Whoever pays for what was added to a cash sale has paid the rest before.
+    if (!paid && !isAssumed && rows.some(row => isCompleted(row) && row.is_automatic))
+      await keepAsPaid(context, document)
     if (!isPart) await checkForgiven(context, [document, payable], { ...plan, revenue_id: values.revenue_id }, before)
     const completed = { ...plan, completed_at: given.completed_at ?? paid?.completed_at ?? now(context) }
     next = {
@@ -357,6 +363,6 @@ export const collectInCash = async (
   if (amount <= 0) return
   const status = (await awaitsInvoice(context, payable)) ? 'pending' : 'completed'
   const dated = { pay_at: payable.date, completed_at: payable.date, ...named(values) }
-  const installment = await saveInstallment(context, document, { ...dated, amount, status })
+  const installment = await saveInstallment(context, document, { ...dated, amount, status }, { isAssumed: true })
   return changeRow(context, scheduledPayments, installment, { is_automatic: true })
 }
