@@ -3,7 +3,6 @@ import { h, nextTick, shallowRef } from 'vue'
 import { useDialogsStore } from '@/core/stores/dialogs'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
-import type { PreparedRequest } from '@/core/http'
 import GfPaymentForm from './components/GfPaymentForm.vue'
 import PayerInput from './components/PayerInput.vue'
 import WalletFields from './components/WalletFields.vue'
@@ -39,32 +38,20 @@ test('a transfer takes the only bank account if it accepts the currency, and cas
   await vi.waitFor(() => expect(walletIds(choice.value)).toEqual({ treasury_id: undefined }))
 })
 
-test('a part of a name means only who was found for it', async () => {
-  const found = ({ params }: PreparedRequest) => ({
-    data: ['Blue Nile', 'Blue Wave'].flatMap(company_name =>
-      company_name.includes(String(params?.search)) ? { company_name } : [],
-    ),
-  })
-  fakeServer({ 'GET modules/common/resources/customers': found })
+test('only the whole name of a customer means him', async () => {
+  fakeServer({ 'GET modules/common/resources/customers': { data: [{ company_name: 'Marina Samir' }] } })
   const name = shallowRef<string | null>()
   const onCustomer = vi.fn()
   const changed = { 'onUpdate:modelValue': (given?: string | null) => (name.value = given), onCustomer }
   const { root } = mount({ render: () => h(PayerInput, { modelValue: name.value, ...changed }) })
   const input = root.querySelector('input')!
-  const type = async (text: string) => {
-    input.dispatchEvent(new Event('focus'))
-    input.value = text
-    input.dispatchEvent(new Event('input'))
-    await nextTick()
-  }
-  await type('Blue Wave')
-  await vi.waitFor(() => expect(onCustomer).toHaveBeenCalled())
-  await type('Blue')
+  const type = (text: string) => Object.assign(input, { value: text }).dispatchEvent(new Event('input'))
+  type('marina samir')
+  await vi.waitFor(() => expect(onCustomer).toHaveBeenLastCalledWith({ company_name: 'Marina Samir' }))
+  type('Samir')
+  await vi.waitFor(() => expect(onCustomer).toHaveBeenLastCalledWith(undefined))
   input.dispatchEvent(new Event('blur'))
-  expect(name.value).toBe('Blue')
-  await type('Nile')
-  input.dispatchEvent(new Event('blur'))
-  await vi.waitFor(() => expect(name.value).toBe('Blue Nile'))
+  expect(name.value).toBe('Samir')
 })
 
 test('a canceled revenue stays in its list, and a declined question sends nothing', async () => {

@@ -1,12 +1,11 @@
 import { appRegistry } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { minorUnits, roundMoney, spreadMoney, sumMoney } from '@contract/money'
-import { and, count, desc, eq, isNotNull, sql } from 'drizzle-orm'
+import { count, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { noonOf, now } from '../../core/dates'
 import { invalid, notFound, Refusal, unlessRefused } from '../../core/refusal'
 import { findAccount, holdBooks, unpostJournal, type Reference, type WalletIds } from '../books'
-import { treasuries } from '../books/tables'
 import { settingValue } from '../settings/values'
 import type { FlowValues } from './flows'
 import {
@@ -31,7 +30,7 @@ import {
   tiedTo,
   writeAutomaticRevenue,
 } from './settle'
-import { afterTakingBack } from './sync'
+import { afterTakingBack, keepAsPaid } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
 import { changeInstallment, checkForgiven } from './taken'
 import { texts } from './texts'
@@ -65,7 +64,10 @@ const awaitsInvoice = async (context: Context, payable: Payable) =>
 export const dueOf = async (context: Context, document: Reference, payable: Payable) =>
   dueAfter(payable, (await installmentsOf(context, document)).filter(isCompleted))
 
+/** What is due again. Whoever then pays it says himself how, and where the money goes. */
 export const reopened = {
+  ...noWallet,
+  method: 'cash',
   status: 'pending',
   completed_at: null,
   confirmed_at: null,
@@ -148,14 +150,14 @@ const withLastCents = async ({ db }: Context, document: Reference, payable: Paya
 
 /**
  * Plans or completes an installment of a document. With an `id`, changes that one. `isPart` is for parts of a larger payment,
- * which was checked as a whole. If that names no day for them, nobody had planned them. What is paid again returns to its
- * `former` wallet.
+ * which was checked as a whole. If that names no day for them, nobody had planned them. `isAssumed` is for cash that nobody has
+ * entered.
  */
 export const saveInstallment = async (
   context: Context,
   meant: Reference,
   values: InstallmentValues,
-  { isPart = false, former = noWallet } = {},
+  { isPart = false, isAssumed = false } = {},
 ) => {
   await holdBooks(context)
   const before = values.id ? await rowOf(context, scheduledPayments, values.id) : undefined
@@ -164,7 +166,10 @@ export const saveInstallment = async (
     : await collectingDocument(context, meant)
   if (payable.state === 'canceled') throw new Refusal(409, texts.not_payable)
 
-  const given = { ...before, ...named(values) }
+  // The plan binds nobody who makes a larger payment, and what is taken back may come in another way.
+  const isAnew = isPart || (values.status === 'pending' && before?.status === 'completed')
+  const known = isAnew ? { ...before, ...reopened } : before
+  const given = { ...known, ...named(values) }
   const { status = 'pending', method = 'cash', notes = null, cash_receipt_id = null } = given
   const [amount, discount] = [given.amount, given.discount].map(value => roundMoney(value ?? 0, payable.currency))
   if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
@@ -176,7 +181,7 @@ export const saveInstallment = async (
   const wallet = { treasury_id, bank_account_id, ...asked }
   const plan = {
     ...placeOn(document, payable),
-    ...(await chooseWallet(context, wallet, before ?? former)),
+    ...(await chooseWallet(context, wallet, known)),
     status,
     method,
     notes,
@@ -194,8 +199,8 @@ export const saveInstallment = async (
     plan.pay_at = await noonOf(context, payable.due_on ?? payable.date)
 
   let next: typeof scheduledPayments.$inferInsert = {
-    ...plan,
     ...reopened,
+    ...plan,
     entered_on: before?.entered_on ?? document.type,
     is_unplanned: status === 'completed' && (before?.is_unplanned ?? (isPart && !values.pay_at)),
   }
@@ -203,13 +208,18 @@ export const saveInstallment = async (
     const paid = before && isCompleted(before) ? before : undefined
     if (payable.state !== 'open') throw new Refusal(409, texts.not_payable)
     if (!paid && (await awaitsInvoice(context, payable))) throw new Refusal(409, texts.collected_on_invoices)
-    const room = sumMoney([Math.max(0, await dueOf(context, document, payable)), paid?.amount ?? 0], payable.currency)
+    const rows = await installmentsOf(context, document)
+    const due = dueAfter(payable, rows.filter(isCompleted))
+    const room = sumMoney([Math.max(0, due), paid?.amount ?? 0], payable.currency)
     if (amount > room) throw moreThanDue(room, payable.currency)
     // Nobody had planned it if the plan would then ask for more than is due.
     if (!before) {
-      const waiting = (await installmentsOf(context, document)).filter(row => !isCompleted(row))
+      const waiting = rows.filter(row => !isCompleted(row))
       next.is_unplanned ||= amountOf([...waiting, { amount }], payable.currency) > room
     }
+    // Whoever pays for what was added to a cash sale has paid the rest before.
+    if (!paid && !isAssumed && rows.some(row => isCompleted(row) && row.is_automatic))
+      await keepAsPaid(context, document)
     if (!isPart) await checkForgiven(context, [document, payable], { ...plan, revenue_id: values.revenue_id }, before)
     const completed = { ...plan, completed_at: given.completed_at ?? paid?.completed_at ?? now(context) }
     next = {
@@ -336,19 +346,6 @@ export const checkUnplanned = async (context: Context, document: Reference) => {
   if ((await installmentsOf(context, document)).some(waits)) throw refused('payment_type', texts.has_plan)
 }
 
-/** Where the cash for a document lay before it was taken back, as when a sale was canceled by mistake. */
-const formerWallet = async ({ db }: Context, document: Reference, currency: string) => {
-  const taken = [eq(revenues.currency, currency), eq(revenues.method, 'cash'), isNotNull(revenues.canceled_at)]
-  const [last] = await db
-    .select({ treasury_id: revenues.treasury_id, bank_account_id: revenues.bank_account_id })
-    .from(revenues)
-    .innerJoin(treasuries, and(eq(treasuries.id, revenues.treasury_id), treasuries.active))
-    .where(and(namesPayable(revenues, document), ...taken))
-    .orderBy(desc(revenues.id))
-    .limit(1)
-  return last as WalletIds | undefined
-}
-
 /**
  * For a new cash order or a newly published cash invoice; call it after `syncPayable`. Replaces the plan by one
  * installment for the due amount. It changes with the document's total until it is confirmed.
@@ -364,10 +361,8 @@ export const collectInCash = async (
     if (!isCompleted(row)) await removeInstallment(context, row)
   const amount = await dueOf(context, document, payable)
   if (amount <= 0) return
-  const isCash = (values.method ?? 'cash') === 'cash'
-  const former = isCash ? await formerWallet(context, document, payable.currency) : undefined
   const status = (await awaitsInvoice(context, payable)) ? 'pending' : 'completed'
   const dated = { pay_at: payable.date, completed_at: payable.date, ...named(values) }
-  const installment = await saveInstallment(context, document, { ...dated, amount, status }, { former })
+  const installment = await saveInstallment(context, document, { ...dated, amount, status }, { isAssumed: true })
   return changeRow(context, scheduledPayments, installment, { is_automatic: true })
 }

@@ -9,7 +9,7 @@ import { notFound } from '../../core/refusal'
 import { filled, type Words } from '../../core/texts'
 import type { AccountRef, Reference } from '../books'
 import { refused } from './rows'
-import { payments, revenues, scheduledPayments } from './tables'
+import { payments, scheduledPayments } from './tables'
 import { texts } from './texts'
 
 /** Each document is settled and booked separately, and nobody else can book meanwhile. */
@@ -109,10 +109,8 @@ export const payableOf = (row: { payable_type: string | null; payable_id: number
   id: row.payable_id!,
 })
 
-export const namesPayable = (
-  table: typeof payments | typeof revenues | typeof scheduledPayments,
-  { type, id }: Reference,
-) => and(eq(table.payable_type, type), eq(table.payable_id, id))
+export const namesPayable = (table: typeof payments | typeof scheduledPayments, { type, id }: Reference) =>
+  and(eq(table.payable_type, type), eq(table.payable_id, id))
 
 export const amountOf = (rows: { amount: number }[], currency: string) =>
   sumMoney(

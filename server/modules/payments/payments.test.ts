@@ -10,6 +10,7 @@ import { changeDocument, newDocument } from '../../testing/payables'
 import { company } from '../../testing/suite'
 import { asOwner } from '../../core/callers'
 import { credit, debit, postJournal, type Reference } from '../books'
+import { bankAccounts } from '../books/tables'
 import { currencyExchangeRates } from '../common/tables'
 import { settings } from '../settings/tables'
 import { paidOnOrder } from './payables'
@@ -106,6 +107,29 @@ test('a check completes the oldest installments once received, and reopens them 
   await run(cancelRevenue, id)
   expect(await plan(invoice)).toEqual(['400 pending', '200 pending', '300 pending'])
   expect(await balances()).toEqual({ walkIn: 1000, sales: -1000 })
+})
+
+test('money that comes otherwise than planned, or after all, goes where whoever takes it says, and stays there when it is corrected', async () => {
+  const { run, balances } = await books()
+  const bank = {
+    name: 'Nile Bank',
+    currency: 'EGP',
+    branch_name: 'Dokki',
+    account_id: '1',
+    iban_code: '1',
+    swift_code: '1',
+  }
+  const [{ id: bank_account_id }] = await run(({ db }) => db.insert(bankAccounts).values(bank).returning())
+  const invoice = await run(newDocument, 'invoice', {})
+  await run(saveInstallment, invoice, { amount: 1000, bank_account_id })
+  await run(collect, [invoice], { amount: 300 })
+  const [{ id, revenue_id }] = await run(collect, [invoice], { method: 'money_transfer', bank_account_id })
+  await run(saveInstallment, invoice, { id, amount: 600 })
+  expect(await balances()).toMatchObject({ [cash]: 300, 'Nile Bank': 600 })
+
+  await run(cancelRevenue, revenue_id!)
+  await run(saveInstallment, invoice, { id, ...completed })
+  expect(await balances()).toEqual({ walkIn: 100, sales: -1000, [cash]: 900 })
 })
 
 test('a typed revenue takes the place of the one that was made, if it fits', async () => {

@@ -96,6 +96,13 @@ test('what is added to a cash order on a later day is due, and cash that is chos
       await db.update(table).set({ created_at: sql`created_at - interval '30 days'` })
   })
   expect(await raise()).toMatchObject({ sales: 300, collection: 100 })
+  // Once the rest is paid, too, only that can be taken back, and the first 100 stay.
+  const rest = { payable_type: modelClass.salesOrder, payable_id: cash.id, status: 'completed', amount: 200 }
+  const { id } = await owner.create(installments, rest)
+  const cheaper = { items: [line({ quantity: 1 })] }
+  expect((await owner.put(`${orders}/${cash.id}`, cheaper)).body.errors).toHaveProperty('total')
+  await owner.delete(`${installments}/${id}`)
+  expect(await put(cash.id, cheaper)).toMatchObject({ sales: 100, collection: 100 })
   // Whoever corrects the currency still has all of it.
   const pounds = { currency: 'EGP', currency_rate: 1, items: [line()] }
   expect(await put(abroad.id, pounds)).toMatchObject({ sales: 200, collection: 200 })
