@@ -33,6 +33,11 @@ const returnedBy = ({ body }: Step) =>
   /^(bounce|credit_note)_invoice$/.test(Object(body).type) ? Object(body).reference_id : undefined
 /** Returns of one invoice share its last cent in the order of their entry. */
 const sharesCents = (step: Step, other: Step) => returnedBy(step) && returnedBy(step) === returnedBy(other)
+/** Money completes the installments that are planned by then. What is planned after it still waits. */
+const plansFor = ({ body }: Step, other: Step) =>
+  Object(body).status === 'pending' &&
+  Object(body).payable_id &&
+  (['payable_type', 'payable_id'] as const).every(name => Object(body)[name] === Object(other.body)[name])
 /** Money goes into the wallets that there are, and what is imported again replaces what was imported before. */
 const needs = (step: Step, other: Step, foreign: unknown[]) =>
   /treasuries|bank-accounts/.test(other.path) ||
@@ -40,6 +45,7 @@ const needs = (step: Step, other: Step, foreign: unknown[]) =>
   (isOnAccount(step, foreign) && (/invoices|orders|payments/.test(other.path) || partyOf(other) === partyOf(step))) ||
   paysAllOf(step, other) ||
   sharesCents(step, other) ||
+  plansFor(step, other) ||
   worksWith(step, other)
 
 const daysIn = ({ at, body }: Step) =>
