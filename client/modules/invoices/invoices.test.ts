@@ -151,6 +151,14 @@ test('the parts of repairs that an invoice does not bill yet are offered, and go
   expect(JSON.parse(data.items)).toMatchObject([{ service_order_id: 6 }, { service_order_id: 5 }])
   await editor.pickCustomer({ id: 8 })
   expect(editor.form.values.items).toMatchObject([{ item_id: null }])
+
+  // What somebody types bills a part, too, but it stays when he corrects the customer.
+  Object.assign(editor.form.values.items[0], { item_id: 1, quantity: 3 })
+  for (const id of [7, 8]) {
+    await vi.waitFor(() => expect(editor.form.values.items).toMatchObject([{ item_id: 1, service_order_id: 6 }]))
+    await editor.pickCustomer({ id })
+    expect(editor.form.values.items).toMatchObject([{ item_id: 1, service_order_id: undefined }])
+  }
 })
 
 test('a return gives shipping back with the last goods only, and asks for no bank account of its sale', async () => {

@@ -19,7 +19,7 @@ import { useTenantStore } from '@/core/stores/tenant'
 import { adoptPrices, keepPrices, renewPrices } from '@/modules/items/catalog-prices'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
 import { takesPayment } from '../documents'
-import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
+import { useInvoicesStore, type Invoice, type InvoiceFormData, type PartToBill } from '../store'
 import {
   blankInvoice,
   defaultCurrency,
@@ -186,11 +186,23 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
    */
   const isPriced = ref(false)
 
-  /** What belongs to a customer goes with him. */
+  /** What repairs of the customer have handed out, and no other invoice bills. */
+  const parts = ref<PartToBill[]>([])
+  const loadParts = async () => {
+    parts.value = []
+    const customer = form.values.invoiceable?.id
+    // An error has already been shown.
+    const found = customer ? await store.getPartsToBill(customer, stored.value?.id).catch(() => []) : []
+    if (customer === form.values.invoiceable?.id) parts.value = found
+  }
+
+  /** What belongs to a customer goes with him. What somebody has typed stays, and may be a part for the next one. */
   const leaveCustomer = () => {
     const { values } = form
     values.customer_branch = null
-    const items = values.items.filter(line => !line.service_order_id)
+    parts.value = []
+    const items = values.items.filter(line => !line.service_order_id || line._typed)
+    for (const line of items) line.service_order_id = undefined
     if (items.length < values.items.length) values.items = items.length ? items : [newLine(values)]
   }
 
@@ -328,6 +340,8 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     invoicesCount,
     rateUnknown,
     isTied,
+    parts,
+    loadParts,
     loading: computed(() => form.loading || preparing.value),
     frozen: computed(() => Boolean(stored.value?.is_canceled)),
     open,
