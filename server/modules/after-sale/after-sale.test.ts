@@ -468,6 +468,31 @@ test('an invoice bills the parts of repairs where they left, and what is left of
   await expectSoundBooks(here)
 })
 
+test('a part that was faulty is billed when its replacement is free, and one that was not needed is not', async () => {
+  const { here, owner, lotus, toner, serve, repair, part, stock, warehouse } = await workshop()
+  await stock(7)
+  const request = await serve([5000, 300, 0, 0])
+  const handOut = async (...parts: object[]) => {
+    await made(repair(request.id, { items: JSON.stringify(parts) }))
+    await made(owner.post(`${requests}/repair/${request.id}/order-parts`))
+    await made(owner.post(`${requests}/repair/${request.id}/receive-parts`))
+  }
+  const [charged, free] = ['charged', 'free'].map(confirmation_type => ({ is_confirmed: true, confirmation_type }))
+  const comesBack = async () => {
+    const [{ id: related_id }] = (await made(owner.get(`${notes}?reference_id=${request.id}`))).toReversed()
+    const items = [{ id: toner.id, quantity: 1 }]
+    await made(owner.post(notes, { type: 'refund_note', warehouse_id: warehouse.id, related_id, items }))
+    return (await made(owner.get(`modules/invoices/parts-to-bill?customer_id=${lotus.id}`))).map(
+      ({ quantity }: any) => quantity,
+    )
+  }
+  await handOut(part(request, 3, charged), part(request, 1, free))
+  expect(await comesBack()).toEqual([2])
+  await handOut(part(request, 1, free))
+  expect(await comesBack()).toEqual([2])
+  await expectSoundBooks(here)
+})
+
 test('a service order is due as planned, else as soon as its contract has promised', async () => {
   const { here, owner, contract, serve } = await workshop()
   await made(owner.put(`${path}/service-contracts/${contract.id}`, { response_time: 2, response_unit: 'days' }))
