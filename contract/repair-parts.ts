@@ -28,19 +28,21 @@ export const partsLeft = <Given extends Part>(parts: Given[], lines: Line[]) => 
 }
 
 /**
- * Whoever picks an item that a repair has handed out, and nobody has billed, bills that part, until he says otherwise. If
- * there are several repairs, it is the first that has enough of it. The lines of a sales order are sold from the stock. Returns
- * the lines that bill a part now.
+ * The lines with the service order that each of them bills. Whoever picks an item that a repair has handed out, and nobody has
+ * billed, bills that part, until he says otherwise. Of several repairs, it is the first that has enough of it. The lines of a
+ * sales order are sold from the stock.
  */
-export const billParts = <Given extends Line>(lines: Given[], parts: Part[]) =>
-  lines.filter(line => {
-    const ofItem = parts.filter(part => part.item_id === line.item_id)
-    if (line.service_order_id !== undefined || line.order_line_id || !ofItem.length) return false
-    const left = partsLeft(ofItem, lines)
+export const withRepairs = <Given extends Line>(given: Given[], parts: Part[]) => {
+  const lines = given.map(line => ({ ...line }))
+  for (const line of lines) {
+    if (line.service_order_id !== undefined) continue
+    const ofItem = line.order_line_id ? [] : parts.filter(part => part.item_id === line.item_id)
+    const left = ofItem.length ? partsLeft(ofItem, lines) : []
     const isEnough = ({ service_order_id: repair }: Part) => {
       const own = left.filter(part => part.service_order_id === repair)
       return sumOf(own, 'quantity') >= numberOrZero(line.quantity)
     }
-    line.service_order_id = (left.find(isEnough) ?? left[0])?.service_order_id
-    return Boolean(line.service_order_id)
-  })
+    line.service_order_id = (left.find(isEnough) ?? left[0])?.service_order_id ?? null
+  }
+  return lines
+}

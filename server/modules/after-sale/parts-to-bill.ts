@@ -53,8 +53,8 @@ partsToBill.provide(async ({ db }, customer_id, invoice = 0) => {
     and ${among(sql`note.reference_id`, ids)}`
   const handedOut = await rowsOf(
     db,
-    sql<Goods & { source_line_id: number | null }>`
-      select note.reference_id as id, item_id, source_line_id, quantity
+    sql<Goods & { source_line_id: number | null; date: string }>`
+      select note.reference_id as id, item_id, source_line_id, quantity, date
       from ${stockLines} line join ${note} and note.id = transaction_id order by line.id`,
   )
   // What came back is not billed any more, but it may have been billed and returned on paper, too.
@@ -95,9 +95,10 @@ partsToBill.provide(async ({ db }, customer_id, invoice = 0) => {
     const charged = ownParts[at]
       .map((part, index) => ({ ...part, quantity: exactSum([part.quantity, -left[index]]) }))
       .filter(({ confirmation_type }) => confirmation_type === 'charged')
+    const handed_out_at = new Date(Math.max(...ownGoods[at].map(({ date }) => Date.parse(date))))
     return withProcessed(charged, new Map(ownDone[at])).flatMap(({ item_id, price, ...part }) => {
       const quantity = exactSum([part.quantity, -part.processed_quantity])
-      return quantity > 0 ? [{ service_order_id, item_id, quantity, price }] : []
+      return quantity > 0 ? [{ service_order_id, item_id, quantity, price, handed_out_at }] : []
     })
   })
 })

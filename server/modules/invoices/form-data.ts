@@ -13,7 +13,7 @@ import { settings } from '../settings/tables'
 import { settingRecord } from '../settings/values'
 import { invoiceResource } from './invoices'
 import { lastPaid } from './lines'
-import { partsToBill } from './repairs'
+import { partsToBill, recentOf } from './repairs'
 import { invoices } from './tables'
 
 const definitions = settingDefinitions.filter(({ group }) => group === 'invoices')
@@ -36,7 +36,8 @@ const lastPaidBy = get('modules/invoices/last-paid', async context => {
 /** The parts that repairs of a customer have handed out, and that no invoice bills yet. */
 const billableParts = get('modules/invoices/parts-to-bill', async context => {
   const customer_id = await askedCustomer(context)
-  const parts = customer_id ? await partsToBill()(context, customer_id, asId(context.query.invoice_id)) : []
+  const found = customer_id ? await partsToBill()(context, customer_id, asId(context.query.invoice_id)) : []
+  const parts = recentOf(context, found)
   const named = await one('item_id', () => shortItem)(context, parts)
   return { data: parts.map((part, at) => ({ ...part, item: named[at] })) }
 })

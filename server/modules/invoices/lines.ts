@@ -29,8 +29,6 @@ const entries = { quantity: 3, currency_price: 10, currency_cost: 10, tax_value:
 const uncosted = new WeakSet<object>()
 /** Lines of which nobody has said whether their goods come back. */
 const undecided = new WeakSet<object>()
-/** Lines of which nobody has said whether they bill a part of a repair. */
-export const unplaced = new WeakSet<object>()
 
 export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
   fields: [
@@ -57,8 +55,8 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
     else line.is_price_only = !isTruthy(sent.goods_come_back)
     // An unknown id is not refused: another line may have taken the place of that one since.
     for (const name of ['order_line_id', 'sale_line_id'] as const) line[name] = asId(sent[name]) ?? line[name] ?? null
-    if (sent.service_order_id === undefined) unplaced.add(line)
-    else line.service_order_id = asId(sent.service_order_id) ?? null
+    // Whoever says nothing may mean the parts of a repair.
+    line.service_order_id = sent.service_order_id === undefined ? undefined! : (asId(sent.service_order_id) ?? null)
     if (sent.service_order_id && !line.service_order_id) errors.service_order_id = 'wrong'
     // The cost must use the document's present exchange rate, not the one stored with the line.
     delete (line as Partial<InvoiceLine>).currency_rate

@@ -1,10 +1,11 @@
-import { billParts } from '@contract/repair-parts'
+import { withRepairs } from '@contract/repair-parts'
 import type { Context } from '../../core/context'
+import { now } from '../../core/dates'
 import { provided } from '../../core/provided'
 import { invalid } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import { quantityOf } from '../stock'
-import { unplaced, type InvoiceLine } from './lines'
+import type { InvoiceLine } from './lines'
 import type { InvoiceRow } from './tables'
 import { texts } from './texts'
 
@@ -17,6 +18,7 @@ export interface PartToBill {
   item_id: number
   quantity: number
   price: number
+  handed_out_at: Date
 }
 
 /** What one invoice can bill, the newest service order first. */
@@ -25,32 +27,42 @@ export const partsToBill =
 
 type Part = Pick<InvoiceLine, 'service_order_id' | 'item_id' | 'quantity'>
 
+/** Nobody is asked about older parts. Those were billed by a sum, or never. */
+const mostDays = 90
+
+export const recentOf = (context: Context, parts: PartToBill[]) => {
+  const since = now(context).getTime() - mostDays * 86_400_000
+  return parts.filter(({ handed_out_at }) => handed_out_at.getTime() > since)
+}
+
 /**
- * Finds out which service orders the lines of a document bill, where nobody has said so, and checks that they bill no more
- * than is left, or than its `stored` lines bill already.
+ * Finds the service orders whose parts the lines of a document bill, and refuses more than is left there, or than its `stored`
+ * lines bill already.
  */
-export const placeRepairs = async (
+export const findRepairs = async (
   context: Context,
   { id, type, target_type, customer_id }: InvoiceRow,
   lines: InvoiceLine[],
   stored: InvoiceLine[],
 ) => {
   const isSale = type === 'invoices' && target_type === 'sales'
-  const kept = new Set(stored.map(line => `${line.id} ${line.item_id}`))
-  for (const line of lines)
+  for (const line of lines) {
+    const before = stored.find(other => other.id === line.id && other.item_id === line.item_id)
     if (!isSale) line.service_order_id = null
-    else if (unplaced.has(line) && !kept.has(`${line.id} ${line.item_id}`)) line.service_order_id = undefined!
+    else if (line.service_order_id === undefined && before) line.service_order_id = before.service_order_id
+  }
   const concerned = lines.some(line => line.service_order_id !== null)
   const parts = concerned && customer_id ? await partsToBill()(context, customer_id, id) : []
-  billParts(lines, parts)
+  withRepairs(lines, recentOf(context, parts)).forEach((line, index) =>
+    Object.assign(lines[index], { service_order_id: line.service_order_id }),
+  )
   const quantityIn = (all: Part[], { service_order_id, item_id }: Part) =>
     quantityOf(
       all.filter(part => part.service_order_id === service_order_id),
       item_id!,
     )
   lines.forEach((line, index) => {
-    const { service_order_id: number = null, name: item } = line
-    line.service_order_id = number
+    const { service_order_id: number, name: item } = line
     if (!number) return
     const left = Math.max(quantityIn(parts, line), quantityIn(stored, line))
     if (quantityIn(lines, line) > left)

@@ -32,10 +32,8 @@ export interface InvoiceLine extends InvoiceLineEntry {
   /** The lines from which it comes: that of the order, and for a return that of the invoice. */
   order_line_id?: number | null
   sale_line_id?: number | null
-  /** The service order whose parts it bills: they have left the stock already. Undefined until somebody or `billParts` says so. */
+  /** The service order whose parts it bills. They have left the stock already. Undefined as long as nobody has said so. */
   service_order_id?: number | null
-  /** Somebody has typed in it since it was stored. */
-  _typed?: boolean
   /** Of a credit note: the customer keeps the goods. Undefined until the form proposes something. */
   is_price_only?: boolean
   /** It charges use beyond what a maintenance contract grants. */
