@@ -26,6 +26,17 @@ export const warehousePermissions = ['request_items'] as const
 
 export type WarehousePermission = (typeof warehousePermissions)[number]
 
+/** A line of a document, and how much of it notes have moved. */
+export interface LineOfGoods {
+  item: { is_service: boolean } | null
+  quantity: number
+  processed_quantity: number
+}
+
+/** Whether a document has goods that no note has moved yet. */
+export const hasOpenGoods = (lines: LineOfGoods[]) =>
+  lines.some(({ item, quantity, processed_quantity }) => item && !item.is_service && quantity > processed_quantity)
+
 export interface StockTransaction {
   id?: number
   branch_id: number

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Context } from './context'
 import { asNumber } from './query'
-import { say, type ServerText } from './texts'
+import { say, type ServerText, type Words } from './texts'
 
 export const paging = ({ query }: Context, standard = 15) => {
   const page = Math.min(1_000_000, Math.max(1, Math.floor(asNumber(query.page) ?? 1)))
@@ -46,4 +46,10 @@ export const done = ({ locale }: Context, text: ServerText, data?: unknown) => (
   title: say(locale, text),
   message: null,
   ...(data !== undefined && { data }),
+})
+
+/** The same answer with one more sentence. */
+export const adding = <Answer extends { message: string }>({ locale }: Context, answer: Answer, text: Words) => ({
+  ...answer,
+  message: `${answer.message}. ${say(locale, text)}.`,
 })

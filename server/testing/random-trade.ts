@@ -166,7 +166,7 @@ export const randomTrade = async (seed: number, given?: Awaited<ReturnType<typeo
     const item_id = pick(items).id
     return {
       item_id,
-      // Whoever says nothing may be asked about the repairs of his customer.
+      // Otherwise it bills a part of a repair or not, depending on what came first.
       service_order_id: null,
       itemizable_type: modelClass.item,
       itemizable_id: item_id,

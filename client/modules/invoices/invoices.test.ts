@@ -97,6 +97,7 @@ test('a copy is worth as much as its quotation, in the same currency, whoever is
 
 test('a sale by transfer says that it needs a bank account, but no draft waits for that', async () => {
   const server = fakeServer({ 'GET modules/invoices/form-data': { data: { default_settings: [] } } })
+  useTenantStore().subscription = { apps: [{ key: 'afs' }] }
   let editor!: InvoiceEditor
   const start = () => (editor = useInvoiceEditor(() => Promise.reject(new Error())))
   const setup = () => (start(), () => h(InvoicePayment, { editor }))
@@ -125,6 +126,7 @@ test('the parts of repairs that an invoice does not bill yet are offered, and go
     {},
     { install: installMixin },
   )
+  useTenantStore().subscription = { apps: [{ key: 'afs' }] }
   await editor.open({ type: 'invoices' })
   const { values } = editor.form
   values.invoiceable = { id: 7 }
@@ -151,6 +153,13 @@ test('the parts of repairs that an invoice does not bill yet are offered, and go
   expect(JSON.parse(data.items)).toMatchObject([{ service_order_id: 6 }, { service_order_id: 5 }])
   await editor.pickCustomer({ id: 8 })
   expect(editor.form.values.items).toMatchObject([{ item_id: null }])
+
+  // What somebody types bills a part, too, until he says otherwise.
+  Object.assign(editor.form.values.items[0], { item_id: 1, quantity: 3 })
+  await vi.waitFor(() => expect(editor.billed).toMatchObject([{ service_order_id: 6 }]))
+  await offered('#52 × Toner')
+  editor.form.values.items = [{ ...editor.form.values.items[0], service_order_id: null }]
+  await offered('#52 × Toner', '#63 × Toner')
 })
 
 test('a return gives shipping back with the last goods only, and asks for no bank account of its sale', async () => {

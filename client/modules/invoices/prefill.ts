@@ -50,5 +50,5 @@ export const prefillFromInvoice = (invoice: Invoice): InvoiceFormPrefill => ({
   ...picked(invoice, ['target_type', 'payment_type', 'pay_starts_at', 'pay_ends_at', 'currency']),
   ...termsOf(invoice),
   ...picked(invoice, ['total_discount_type', 'total_discount_value', 'currency_shipping_cost']),
-  items: invoice.items.map(line => ({ ...line, order_line_id: null, sale_line_id: null, service_order_id: null })),
+  items: invoice.items.map(line => ({ ...line, order_line_id: null, sale_line_id: null, service_order_id: undefined })),
 })

@@ -1,4 +1,4 @@
-import type { WsmTransactionType } from '@contract/stock-transactions'
+import type { LineOfGoods, WsmTransactionType } from '@contract/stock-transactions'
 import { exactSum } from '@contract/values'
 import type { LocationQueryRaw, Router } from 'vue-router'
 import { copyOf } from '@/core/helpers/copy'
@@ -6,16 +6,10 @@ import { t } from '@/core/i18n'
 import { useMessageStore } from '@/core/stores/message'
 import { useWsmStore, type WsmTransactionPrefill } from './store'
 
-interface DocumentLine {
+interface DocumentLine extends LineOfGoods {
   id: number
   item: { id: number; is_service: boolean } | null
-  quantity: number
-  processed_quantity: number
 }
-
-/** Whether a document has goods that no note has moved yet. */
-export const hasOpenGoods = (lines: DocumentLine[]) =>
-  lines.some(({ item, quantity, processed_quantity }) => item && !item.is_service && quantity > processed_quantity)
 
 /** Opens the form of a new note with values from a document of another app. */
 export const openTransactionForm = (

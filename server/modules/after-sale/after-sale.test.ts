@@ -396,9 +396,14 @@ test('an invoice bills the parts of repairs where they left, and what is left of
   const write = (items: object[], more: object = {}, id?: number) =>
     owner.post(id ? `${invoices}/${id}` : invoices, { ...moved, items, ...more })
   const refused = async (...asked: Parameters<typeof write>) => (await write(...asked)).body.errors
-  // Who says nothing is asked, unless the line bills an order.
-  const asked = { 'items.0.service_order_id': [expect.stringContaining(`${second} has handed out "Toner"`)] }
-  expect(await refused([line(1)])).toEqual(asked)
+  // Who says nothing bills the parts, also if he types them into the published invoice for the labour.
+  const labour = await made(write([{ item_id: null, name: 'Labour', quantity: 1, currency_price: 500 }]))
+  await made(write([...labour.items, line(1), line(3)], {}, labour.id))
+  expect(await left()).toEqual([14, [second, 1]])
+  expect(await refused([line(2)])).toEqual({ 'items.0.service_order_id': [expect.stringContaining(': 1')] })
+  const ofOther = await made(write([line(1)], { invoiceable_id: palm.id }))
+  expect(await left()).toEqual([13, [second, 1]])
+  for (const { id } of [labour, ofOther]) await made(owner.delete(`${invoices}/${id}`))
   const sold = {
     customer_id: lotus.id,
     payment_type: 'cash',
@@ -460,6 +465,31 @@ test('an invoice bills the parts of repairs where they left, and what is left of
   expect(await inventory()).toBe(39)
   await giveBack(3)
   expect(await inventory()).toBe(41)
+  await expectSoundBooks(here)
+})
+
+test('a part that was faulty is billed when its replacement is free, and one that was not needed is not', async () => {
+  const { here, owner, lotus, toner, serve, repair, part, stock, warehouse } = await workshop()
+  await stock(7)
+  const request = await serve([5000, 300, 0, 0])
+  const handOut = async (...parts: object[]) => {
+    await made(repair(request.id, { items: JSON.stringify(parts) }))
+    await made(owner.post(`${requests}/repair/${request.id}/order-parts`))
+    await made(owner.post(`${requests}/repair/${request.id}/receive-parts`))
+  }
+  const [charged, free] = ['charged', 'free'].map(confirmation_type => ({ is_confirmed: true, confirmation_type }))
+  const comesBack = async () => {
+    const [{ id: related_id }] = (await made(owner.get(`${notes}?reference_id=${request.id}`))).toReversed()
+    const items = [{ id: toner.id, quantity: 1 }]
+    await made(owner.post(notes, { type: 'refund_note', warehouse_id: warehouse.id, related_id, items }))
+    return (await made(owner.get(`modules/invoices/parts-to-bill?customer_id=${lotus.id}`))).map(
+      ({ quantity }: any) => quantity,
+    )
+  }
+  await handOut(part(request, 3, charged), part(request, 1, free))
+  expect(await comesBack()).toEqual([2])
+  await handOut(part(request, 1, free))
+  expect(await comesBack()).toEqual([2])
   await expectSoundBooks(here)
 })
 
@@ -620,6 +650,13 @@ test('reports tell what a client is worth after the parts that his devices got',
   await made(owner.put(`${path}/service-contracts/${contract.id}`, { representative_id: clerk.id }))
   await made(owner.put(`${requests}/${march.id}`, { representative_id: clerk.id }))
   expect((await report('client-sales', clerk)).salesMaintenanceInvoices[lotus.id]).toEqual(cost)
+
+  // An invoice that bills the parts adds no cost to that of the repair, unless that is not in the report.
+  const parts = [{ item_id: toner.id, quantity: 2, currency_price: 900 }]
+  await made(owner.post(invoices, { invoiceable_id: lotus.id, is_draft: false, items: parts }))
+  const sold = async (query: string) => (await report(`client-sales?${query}`)).salesInvoices.data
+  expect(await sold('')).toMatchObject([{ total_sales: 1800, total_cost: 0 }])
+  expect(await sold(`item_id=${toner.id}`)).toMatchObject([{ total_sales: 1800, total_cost: 1280 }])
 })
 
 test('rows of a spreadsheet that follow each other with one customer and the same terms are one contract', async () => {

@@ -75,6 +75,14 @@ partsToBill.provide(async ({ db }, customer_id, invoice = 0) => {
         select note.reference_id, item_id, 0, 0, quantity
         from ${stockLines} line join ${note} and note.id = origin_id
           join ${notes} refund on refund.id = transaction_id and refund.state <> 'canceled'
+        union all
+        -- Who got another one for free still pays for the faulty one.
+        select note.reference_id, line.item_id, 0, line.quantity, 0
+        from ${stockLines} line join ${note} and note.id = transaction_id
+          join ${spareParts} part on part.id = source_line_id and confirmation_type = 'free'
+        where exists (
+          select from ${stockLines} back join ${notes} former on former.id = origin_id and former.id < note.id
+          where former.reference_type = note.reference_type and former.reference_id = note.reference_id and back.item_id = line.item_id)
       ) goods group by 1, 2`,
   )
   const [ownParts, ownGoods, ownDone] = [

@@ -78,19 +78,20 @@ const ofItems = (scope: ReportScope, column: SQLWrapper) => {
 const ofContract = ({ context: { query } }: ReportScope, column: SQLWrapper) =>
   query.contract_id ? sql`${column} = ${asId(query.contract_id) ?? 0}` : sql`true`
 
-/**
- * The cost of spare parts: the value with which they left the stock, minus the value of those that came back. If the report
- * is limited to some items, only the share of the parts that went into such devices counts.
- */
-const partsCost = (scope: ReportScope, where: SQL) => {
-  const { first, last } = scope.days
-  const share = chosenItems(scope).length
+/** If the report is limited to some items, only the share of a repair's parts that went into such devices counts. */
+const shareOfParts = (scope: ReportScope, item: SQL, order: SQLWrapper) =>
+  chosenItems(scope).length
     ? sql`coalesce((
         select sum(part.quantity) filter (where ${ofItems(scope, sql`device.item_id`)}) / nullif(sum(part.quantity), 0)
-        from ${repairs} join ${spareParts} part on repair_id = ${repairs.id} and part.item_id = movement.item_id
+        from ${repairs} join ${spareParts} part on repair_id = ${repairs.id} and part.item_id = ${item}
         left join ${requestDevices} device on device.id = service_device_id
-        where service_id = ${serviceRequests.id}), 0)`
+        where service_id = ${order}), 0)`
     : sql`1`
+
+/** The cost of spare parts: the value with which they left the stock, minus the value of those that came back. */
+const partsCost = (scope: ReportScope, where: SQL) => {
+  const { first, last } = scope.days
+  const share = shareOfParts(scope, sql`movement.item_id`, serviceRequests.id)
   return sql`(
     select ${serviceRequests.contract_id}, ${serviceRequests.serviceable_id} as client_id, -movement.value * ${share} as cost
     from ${stockTransactions} delivery join ${serviceRequests} on ${serviceRequests.id} = delivery.reference_id
@@ -191,13 +192,18 @@ const representative = sql`coalesce((
   where sale.id = coalesce(${invoices.reference_id}, ${invoices.id})
     and sale.targetable_type = ${modelClass.afsServiceContract}), ${invoices.member_id})`
 
-/** Sales and costs without tax. Maintenance costs only its spare parts: the devices on its invoices were sold before. */
+/**
+ * Sales and costs without tax. Maintenance costs only its spare parts: the devices on its invoices were sold before. An
+ * invoice that bills such parts adds no cost.
+ */
 export const clientSales = figures(
   `${path}/client-sales`,
   async asked => {
     const { query } = asked.context
     const scope = asked.asking({ client_name: query.customer_name, customer_name: undefined, branch_id: 'all' })
     const line = invoicedLines(scope, { member: representative })
+    const costed = sql`(case when ${line.is_sale} and ${line.service_order_id} is not null
+      then 1 - ${shareOfParts(scope, line.item_id, line.service_order_id)} else 1 end)`
     const rounded = await rounding(scope)
     const sum = (column: string, kind: string, isSold: boolean) =>
       sql`coalesce(sum(traded.${sql.identifier(column)}) filter (where kind = ${kind} and is_sale = ${isSold}), 0)`
@@ -215,7 +221,7 @@ export const clientSales = figures(
           ${sum('net', 'maintenance', false)} as refunded_sales, 0 as refunded_cost
         from (
           select ${line.customer_id} as client_id, document.target_type as kind, ${line.is_sale}, ${line.net_moved} as net,
-            ${line.cost_moved} as cost
+            ${line.cost_moved} * ${costed} as cost
           from ${line} join ${invoices} document on document.id = ${line.invoice_id}
           left join ${invoices} sale on sale.id = document.reference_id
           where ${line.customer_id} is not null and ${

@@ -19,7 +19,7 @@ import { members } from '../team/tables'
 import { invoicesFor } from './access'
 import { findInvoice, isPublished, leftToReturn, movedBy } from './documents'
 import { invoiceReference, priceInvoice, type InvoiceLine } from './lines'
-import { checkRepairs } from './repairs'
+import { findRepairs } from './repairs'
 import { invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
 
@@ -168,7 +168,7 @@ export const checkInvoice = async (
 ) => {
   const { db } = context
   const invoice = { ...before, ...values } as InvoiceRow
-  await checkRepairs(context, invoice, lines, before?.customer_id === invoice.customer_id ? former.items : [])
+  await findRepairs(context, invoice, lines, before?.customer_id === invoice.customer_id ? former.items : [])
   if (before && isPublished(before) && isPublished(invoice)) await checkMoved(context, before, lines, former.items)
   const { pay_starts_at, pay_ends_at, signature_image, to_phone, template_id } = invoice
   const errors: FieldErrors = {}

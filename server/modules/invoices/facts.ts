@@ -155,6 +155,7 @@ export const invoicedLines = (scope: ReportScope, options: LineOptions = {}) =>
       ...factDates(scope, invoices.invoice_date),
       line_id: lines.id,
       item_id: lines.item_id,
+      service_order_id: lines.service_order_id,
       item_category_id: items.category_id,
       item_name: sql`coalesce(${items.name}, ${lines.name})`,
       quantity: only(isSale, lines.quantity),

@@ -1,10 +1,11 @@
 import { amountNames } from '@contract/invoice-returns'
 import { invoiceState, invoiceTypes, issuerSettings, noteTypeOf } from '@contract/invoices'
 import { roundMoney } from '@contract/money'
+import { hasOpenGoods } from '@contract/stock-transactions'
 import { isTruthy } from '@contract/values'
 import { and, asc, desc, eq, gt, lt, or, sql, type SQL } from 'drizzle-orm'
 import type { Purpose } from '../../core/access'
-import { done } from '../../core/answers'
+import { adding, done } from '../../core/answers'
 import { asking, reshaped } from '../../core/asking'
 import { storedDocument } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
@@ -15,7 +16,6 @@ import { asId, asNumber, asObject } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { byTextOf, during, matches, resource } from '../../core/resource'
 import { updateRow } from '../../core/rows'
-import { say } from '../../core/texts'
 import { holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { byCustomerPhone, soughtDigits } from '../customers'
@@ -218,16 +218,11 @@ const saved = async (context: Context, text: 'created' | 'updated', invoice: Sav
   const answer = storedDocument(context, text, invoices, await withNeighbours(context, invoice))
   const isNew = invoiceState(invoice) === 'published' && !(before && isPublished(before))
   const note = isNew && context.tenant.apps.includes('wsm') && noteTypeOf(invoice)
-  const isOpen = invoice.items.some(
-    ({ item, quantity, processed_quantity, is_price_only }) =>
-      item && !item.is_service && !is_price_only && processed_quantity < quantity,
-  )
-  if (!note || !isOpen) return answer
+  if (!note || !hasOpenGoods(invoice.items.filter(line => !line.is_price_only))) return answer
   // Goods that have never left do not come back.
   const sale = note === 'refund_note' && (await findInvoice(context, invoice.reference_id))
   if (sale && !(await movedFor(context, (await soldBy(context, sale)).by)).size) return answer
-  const hint = note === 'delivery_note' ? texts.leave_by_note : texts.back_by_note
-  return { ...answer, message: `${answer.message}. ${say(context.locale, hint)}.` }
+  return adding(context, answer, note === 'delivery_note' ? texts.leave_by_note : texts.back_by_note)
 }
 
 const create = async (context: Context) => {

@@ -55,8 +55,8 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
     else line.is_price_only = !isTruthy(sent.goods_come_back)
     // An unknown id is not refused: another line may have taken the place of that one since.
     for (const name of ['order_line_id', 'sale_line_id'] as const) line[name] = asId(sent[name]) ?? line[name] ?? null
-    // Whoever says nothing about a new line may be asked.
-    if (sent.service_order_id !== undefined) line.service_order_id = asId(sent.service_order_id) ?? null
+    // Whoever says nothing may mean the parts of a repair.
+    line.service_order_id = sent.service_order_id === undefined ? undefined! : (asId(sent.service_order_id) ?? null)
     if (sent.service_order_id && !line.service_order_id) errors.service_order_id = 'wrong'
     // The cost must use the document's present exchange rate, not the one stored with the line.
     delete (line as Partial<InvoiceLine>).currency_rate

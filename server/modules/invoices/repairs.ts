@@ -1,8 +1,9 @@
+import { withRepairs } from '@contract/repair-parts'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { provided } from '../../core/provided'
 import { invalid } from '../../core/refusal'
-import { filled, type Words } from '../../core/texts'
+import { filled } from '../../core/texts'
 import { quantityOf } from '../stock'
 import type { InvoiceLine } from './lines'
 import type { InvoiceRow } from './tables'
@@ -35,37 +36,36 @@ export const recentOf = (context: Context, parts: PartToBill[]) => {
 }
 
 /**
- * Checks which service orders the lines of a document bill: no more than is left, or than its `stored` lines bill already. A
- * new line that says nothing is refused if it may mean parts that a repair has handed out lately.
+ * Finds the service orders whose parts the lines of a document bill, and refuses more than is left there, or than its `stored`
+ * lines bill already.
  */
-export const checkRepairs = async (
+export const findRepairs = async (
   context: Context,
   { id, type, target_type, customer_id }: InvoiceRow,
   lines: InvoiceLine[],
   stored: InvoiceLine[],
 ) => {
   const isSale = type === 'invoices' && target_type === 'sales'
-  if (!isSale) for (const line of lines) line.service_order_id = null
+  for (const line of lines) {
+    const before = stored.find(other => other.id === line.id && other.item_id === line.item_id)
+    if (!isSale) line.service_order_id = null
+    else if (line.service_order_id === undefined && before) line.service_order_id = before.service_order_id
+  }
   const concerned = lines.some(line => line.service_order_id !== null)
   const parts = concerned && customer_id ? await partsToBill()(context, customer_id, id) : []
+  withRepairs(lines, recentOf(context, parts)).forEach((line, index) =>
+    Object.assign(lines[index], { service_order_id: line.service_order_id }),
+  )
   const quantityIn = (all: Part[], { service_order_id, item_id }: Part) =>
     quantityOf(
       all.filter(part => part.service_order_id === service_order_id),
       item_id!,
     )
   lines.forEach((line, index) => {
-    const { service_order_id: number, item_id, name: item } = line
-    const refuse = (text: Words) => {
-      throw invalid({ [`items.${index}.service_order_id`]: text })
-    }
-    if (number) {
-      const left = Math.max(quantityIn(parts, line), quantityIn(stored, line))
-      if (quantityIn(lines, line) > left) refuse(filled(texts.not_handed_out, { number, item, left }))
-    } else if (number === undefined && !line.order_line_id) {
-      const meant = recentOf(context, parts).find(
-        part => part.item_id === item_id && quantityIn(parts, part) > quantityIn(lines, part),
-      )
-      if (meant) refuse(filled(texts.handed_out, { number: meant.service_order_id, item }))
-    }
+    const { service_order_id: number, name: item } = line
+    if (!number) return
+    const left = Math.max(quantityIn(parts, line), quantityIn(stored, line))
+    if (quantityIn(lines, line) > left)
+      throw invalid({ [`items.${index}.service_order_id`]: filled(texts.not_handed_out, { number, item, left }) })
   })
 }

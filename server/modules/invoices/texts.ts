@@ -38,13 +38,9 @@ export const texts = defineTexts({
     'Warehouse notes have been made for this document. Please cancel them first',
     'تم إنشاء أذون مخزنية لهذا المستند. يرجى إلغاؤها أولًا',
   ],
-  handed_out: [
-    'Service order {number} has handed out "{item}", and no invoice bills it yet. Say whether this line bills it (service_order_id) or sells from the stock (null)',
-    'صرف أمر الخدمة {number} الصنف "{item}" ولم تشمله أي فاتورة بعد. حدد هل يخص هذا البند أمر الخدمة (service_order_id) أم يُباع من المخزون (null)',
-  ],
   not_handed_out: [
-    'Left to bill of "{item}" in service order {number}: {left}',
-    'المتبقي للفوترة من "{item}" في أمر الخدمة {number}: {left}',
+    'Left to bill of "{item}" in service order {number}: {left}. Others take a line of their own',
+    'المتبقي للفوترة من "{item}" في أمر الخدمة {number}: {left}. أضف غير ذلك في بند مستقل',
   ],
   takes_no_note: ['This document takes no such warehouse note', 'لا يمكن إنشاء هذا الإذن المخزني لهذا المستند'],
   leave_by_note: ['The goods leave the stock by a delivery note', 'تخرج البضاعة من المخزون بإذن صرف مخزني'],

@@ -3,9 +3,10 @@ import { appRegistry, type PermissionKey } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { sumMoney } from '@contract/money'
 import { landedLines } from '@contract/purchases'
+import { hasOpenGoods, type LineOfGoods } from '@contract/stock-transactions'
 import { isTruthy } from '@contract/values'
 import { and, eq, max, sql } from 'drizzle-orm'
-import { done } from '../../core/answers'
+import { adding, done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
@@ -15,6 +16,7 @@ import type { AnyRecordType, RecordType } from '../../core/record'
 import { notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { byTextOf, during, resource, type ResourceOptions } from '../../core/resource'
 import { updateRow } from '../../core/rows'
+import type { Words } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { credit, debit, holdBooks } from '../books'
 import { documentRate } from '../common/exchange-rates'
@@ -117,6 +119,8 @@ interface Description<Table extends DocumentTable, Row = Table['$inferSelect']> 
   fields?: (keyof Row & string)[]
   /** Fields that can still be changed when all others cannot. */
   tracking?: readonly (keyof Row & string)[]
+  /** By which note the goods move. Whoever saves a published document is told so, as long as they wait for it. */
+  movedBy?: Words
   /** Without the warehouses app, a published document can still be edited. */
   staysEditable?: boolean
   where?: ResourceOptions['where']
@@ -234,8 +238,17 @@ export const documentEndpoints = <Table extends DocumentTable>(described: Descri
     },
   })
 
+  const telling = (save: Endpoint): Endpoint => ({
+    ...save,
+    async answer(context) {
+      const answer = (await save.answer(context)) as { data: DocumentRow & { items: LineOfGoods[] }; message: string }
+      const isOpen = stateOf(answer.data) === 'open' && context.tenant.apps.includes(appRegistry.WSM.key)
+      return own.movedBy && isOpen && hasOpenGoods(answer.data.items) ? adding(context, answer, own.movedBy) : answer
+    },
+  })
+
   return [
-    ...documents.served({ get: byNumberToo }),
+    ...documents.served({ get: byNumberToo, create: telling, update: telling }),
     get(`${path}/form`, propose, { can: rights.create }),
     del(`${path}/{id}`, cancel, { can: rights.update }),
   ]

@@ -141,6 +141,7 @@ export default [
     record: invoiceRecord,
     rights: { view: 'pms_invoices_view', create: 'pms_invoices_create', update: 'pms_invoices_update' },
     proposes: 'invoice_id',
+    movedBy: texts.come_by_note,
     fields: ['due_days', 'delivered_at', 'payment_type', 'custom_currency_rate', 'reference_type', 'reference_id'],
     where: { payment_due_days: ofDebtAge(invoiceKind) },
     async complete(context, invoice, before) {

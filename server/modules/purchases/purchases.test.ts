@@ -40,7 +40,8 @@ test('the server works out an invoice itself, and books it only while it is publ
   expect(invoice.items).toMatchObject([{ name: 'Lamp', taxed_price: 10.26, processed_quantity: 0 }])
   expect(await trialBalance(here)).toEqual({})
 
-  await owner.put(`${invoices}/${invoice.id}`, { is_draft: false })
+  const published = await owner.put(`${invoices}/${invoice.id}`, { is_draft: false })
+  expect(published.body.message).toContain('receiving note')
   expect(await trialBalance(here)).toEqual({ purchases: 4500, vatIn: 630, taxPrepaid: 127.5, Supplier: -5257.5 })
   expect((await owner.get(`${invoices}/1?branched_id=true`)).body.data.id).toBe(invoice.id)
   expect((await owner.get(`${invoices}/form`)).body.data).toEqual({ invoice_id: 2 })
@@ -201,6 +202,7 @@ test('goods are received and billed once, also by two people at once', async () 
   const bills = await Promise.all([bill(6), bill(6)])
   expect(bills.map(({ status }) => status).sort()).toEqual([200, 422])
   const invoice = bills.find(({ status }) => status === 200)!.body.data
+  expect(bills.map(({ body }) => body.message).join()).not.toContain('receiving note')
   expect(invoice).toMatchObject({
     reference_display_id: `${note.branch_id}/${note.display_id}`,
     items: [{ processed_quantity: 6 }],

@@ -34,6 +34,7 @@ export const texts = defineTexts({
     'This note is billed in purchase invoice #{number}. Please cancel that first',
     'صدرت لهذا الإذن فاتورة المشتريات رقم {number}. يرجى إلغاؤها أولًا',
   ],
+  come_by_note: ['The goods come into stock by a receiving note', 'تدخل البضاعة إلى المخزون بإذن استلام مخزني'],
   not_published: ['Only a published invoice can be settled', 'لا يمكن تسوية إلا فاتورة معتمدة'],
   request_ordered: ['This purchase request already has an order', 'لطلب الشراء هذا أمر شراء بالفعل'],
 })

@@ -7,9 +7,10 @@ import {
   type InvoiceType,
 } from '@contract/invoices'
 import { takesTheRest } from '@contract/invoice-returns'
+import { withRepairs } from '@contract/repair-parts'
 import { numberOrZero, safeJsonParse } from '@contract/values'
 import { email, required } from '@vuelidate/validators'
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useRecordForm } from '@/components/form/use-record-form'
 import type { AnyRecord, Id } from '@/core/crud'
 import { resolveCurrencyRate } from '@/core/helpers/currency-rate'
@@ -19,7 +20,7 @@ import { useTenantStore } from '@/core/stores/tenant'
 import { adoptPrices, keepPrices, renewPrices } from '@/modules/items/catalog-prices'
 import { fromOrderLines, type InvoiceFormPrefill } from '../prefill'
 import { takesPayment } from '../documents'
-import { useInvoicesStore, type Invoice, type InvoiceFormData } from '../store'
+import { useInvoicesStore, type Invoice, type InvoiceFormData, type PartToBill } from '../store'
 import {
   blankInvoice,
   defaultCurrency,
@@ -75,7 +76,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   const send = async (body: AnyRecord): Promise<Invoice> => {
     const automatic = useTenantStore().$hasApps('wsm') && settingOf('wsm.invoicing_method') === 'auto'
     if (!automatic || body.is_draft || !noteTypeOf(form.values)) return store.updateInvoice(body)
-    const goods = goodsMoved(form.values.items)
+    const goods = goodsMoved(billed.value)
     const moved = stored.value && !stored.value.is_draft ? goodsMoved(stored.value.items) : {}
     // Where the goods stay as they are, the note does too.
     return JSON.stringify(goods) === JSON.stringify(moved) ? store.updateInvoice(body) : saveWithNote(body)
@@ -103,6 +104,27 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     }),
     emit: () => {},
   })
+
+  /** The invoice of a service contract charges counters, and a return follows its invoice. */
+  const repairsOf = computed(() => {
+    const { type, target_type, invoiceable } = form.values
+    const billsRepairs = useTenantStore().$hasApps('afs') && type === 'invoices' && target_type === 'sales'
+    return billsRepairs ? invoiceable?.id : undefined
+  })
+  /** What repairs of the customer have handed out, and no other invoice bills. */
+  const parts = shallowRef<PartToBill[]>([])
+  /** The lines, each with the service order whose parts it bills. */
+  const billed = computed(() => withRepairs(form.values.items, parts.value))
+  watch(
+    () => [repairsOf.value, form.record.id] as const,
+    async ([customer, invoice]) => {
+      parts.value = []
+      if (!customer) return
+      // An error has already been shown.
+      const found = await store.getPartsToBill(customer, invoice).catch(() => [])
+      if (customer === repairsOf.value) parts.value = found
+    },
+  )
 
   const overrideItemsValues = (field: 'tax_included' | 'tax_value' | 'discount_value', value: unknown) =>
     form.values.items.forEach(line => Object.assign(line, { [field]: value }))
@@ -328,6 +350,8 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     invoicesCount,
     rateUnknown,
     isTied,
+    parts,
+    billed,
     loading: computed(() => form.loading || preparing.value),
     frozen: computed(() => Boolean(stored.value?.is_canceled)),
     open,

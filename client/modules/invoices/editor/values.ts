@@ -32,7 +32,7 @@ export interface InvoiceLine extends InvoiceLineEntry {
   /** The lines from which it comes: that of the order, and for a return that of the invoice. */
   order_line_id?: number | null
   sale_line_id?: number | null
-  /** The service order whose parts it bills. They have left the stock already. */
+  /** The service order whose parts it bills. They have left the stock already. Undefined as long as nobody has said so. */
   service_order_id?: number | null
   /** Of a credit note: the customer keeps the goods. Undefined until the form proposes something. */
   is_price_only?: boolean
@@ -201,7 +201,7 @@ export const goodsMoved = (lines: Pick<InvoiceLine, 'item' | 'quantity' | 'is_pr
 
 /** The catalog has amounts in the company's currency. They are converted at the rate of the document. */
 export const takeItem = (line: InvoiceLine, item: AnyRecord | null, document: InvoiceValues) => {
-  Object.assign(line, { order_line_id: null, sale_line_id: null, service_order_id: null })
+  Object.assign(line, { order_line_id: null, sale_line_id: null, service_order_id: undefined })
   if (!item) return Object.assign(line, { item_id: null })
   const cost = useTenantStore().$hasAnyApp('wsm', 'pms') ? item.avg_cost : item.cost
   const { id: item_id, name, description, price } = item
@@ -222,7 +222,6 @@ export const sentInvoice = (values: InvoiceValues) => {
         ...line,
         ...invoiceLineFigures(line, values),
         goods_come_back: !line.is_price_only,
-        service_order_id: line.service_order_id ?? null,
       })),
     ),
     invoiceable_type: invoiceable ? modelClass.customer : null,
