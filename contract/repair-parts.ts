@@ -42,7 +42,7 @@ export const withRepairs = <Given extends Line>(given: Given[], parts: Part[]) =
       const own = left.filter(part => part.service_order_id === repair)
       return sumOf(own, 'quantity') >= numberOrZero(line.quantity)
     }
-    line.service_order_id = (left.find(isEnough) ?? left[0])?.service_order_id ?? null
+    line.service_order_id = (left.find(isEnough) ?? left[0])?.service_order_id
   }
   return lines
 }

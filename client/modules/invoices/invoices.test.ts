@@ -111,7 +111,7 @@ test('a sale by transfer says that it needs a bank account, but no draft waits f
   expect(server.sent.flatMap(({ method, data }) => (method === 'POST' ? data : []))).toMatchObject([{ is_draft: true }])
 })
 
-test('the parts of repairs that an invoice does not bill yet are offered, and go with their customer', async () => {
+test('the parts of repairs that an invoice does not bill yet are offered, and billed also by whoever types them', async () => {
   const part = { service_order_id: 5, item_id: 1, item: { id: 1, name: 'Toner' }, quantity: 2, price: 950 }
   const server = fakeServer({
     'GET modules/invoices/form-data': { data: { default_settings: [] } },
@@ -147,19 +147,21 @@ test('the parts of repairs that an invoice does not bill yet are offered, and go
   values.items.shift()
   await offered('#52 × Toner', '#62 × Toner')
   expect(values.items).toMatchObject([{ service_order_id: 6 }, { service_order_id: 5 }])
+  // What somebody types is sent as it was shown.
+  values.items[0].service_order_id = undefined
   values.from_name = 'Nile'
   await editor.save(true)
   const { data }: any = server.sent.find(({ method }) => method === 'POST')
   expect(JSON.parse(data.items)).toMatchObject([{ service_order_id: 6 }, { service_order_id: 5 }])
-  await editor.pickCustomer({ id: 8 })
-  expect(editor.form.values.items).toMatchObject([{ item_id: null }])
 
-  // What somebody types bills a part, too, until he says otherwise.
-  Object.assign(editor.form.values.items[0], { item_id: 1, quantity: 3 })
+  // Another customer has other repairs.
+  const { items } = editor.form.values
+  items.splice(0, 2, { ...items[0], item_id: 1, quantity: 3, service_order_id: 4 })
+  await editor.pickCustomer({ id: 8 })
   await vi.waitFor(() => expect(editor.billed).toMatchObject([{ service_order_id: 6 }]))
   await offered('#52 × Toner')
-  editor.form.values.items = [{ ...editor.form.values.items[0], service_order_id: null }]
-  await offered('#52 × Toner', '#63 × Toner')
+  items[0].service_order_id = null
+  await offered('#63 × Toner')
 })
 
 test('a return gives shipping back with the last goods only, and asks for no bank account of its sale', async () => {

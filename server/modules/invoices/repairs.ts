@@ -53,9 +53,8 @@ export const findRepairs = async (
   }
   const concerned = lines.some(line => line.service_order_id !== null)
   const parts = concerned && customer_id ? await partsToBill()(context, customer_id, id) : []
-  withRepairs(lines, recentOf(context, parts)).forEach((line, index) =>
-    Object.assign(lines[index], { service_order_id: line.service_order_id }),
-  )
+  const found = withRepairs(lines, recentOf(context, parts))
+  lines.forEach((line, index) => (line.service_order_id = found[index].service_order_id ?? null))
   const quantityIn = (all: Part[], { service_order_id, item_id }: Part) =>
     quantityOf(
       all.filter(part => part.service_order_id === service_order_id),

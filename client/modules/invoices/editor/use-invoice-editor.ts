@@ -73,6 +73,9 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
   const rateUnknown = ref(false)
   const asDraft = ref(true)
 
+  /** What repairs of the customer have handed out, and no other invoice bills. */
+  const parts = shallowRef<PartToBill[]>([])
+
   const send = async (body: AnyRecord): Promise<Invoice> => {
     const automatic = useTenantStore().$hasApps('wsm') && settingOf('wsm.invoicing_method') === 'auto'
     if (!automatic || body.is_draft || !noteTypeOf(form.values)) return store.updateInvoice(body)
@@ -86,7 +89,11 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     actions: { get: id => store.getInvoice(id), create: send, update: send },
     blank: () => blankInvoice(opening.value.type),
     read: invoice => valuesOfInvoice(invoice as Invoice),
-    payload: values => ({ ...sentInvoice(values), is_draft: asDraft.value }),
+    // The server takes the lines as they were shown, also if somebody else has billed the same parts meanwhile.
+    payload: values => ({
+      ...sentInvoice({ ...values, items: withRepairs(values.items, parts.value) }),
+      is_draft: asDraft.value,
+    }),
     sendsAlways: ['is_draft'],
     waits: isUntouched,
     rules: values => ({
@@ -111,8 +118,6 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     const billsRepairs = useTenantStore().$hasApps('afs') && type === 'invoices' && target_type === 'sales'
     return billsRepairs ? invoiceable?.id : undefined
   })
-  /** What repairs of the customer have handed out, and no other invoice bills. */
-  const parts = shallowRef<PartToBill[]>([])
   /** The lines, each with the service order whose parts it bills. */
   const billed = computed(() => withRepairs(form.values.items, parts.value))
   watch(
@@ -208,12 +213,10 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
    */
   const isPriced = ref(false)
 
-  /** What belongs to a customer goes with him. */
+  /** What belongs to a customer goes with him. His repairs are not those of the next one. */
   const leaveCustomer = () => {
-    const { values } = form
-    values.customer_branch = null
-    const items = values.items.filter(line => !line.service_order_id)
-    if (items.length < values.items.length) values.items = items.length ? items : [newLine(values)]
+    form.values.customer_branch = null
+    for (const line of form.values.items) line.service_order_id = undefined
   }
 
   const pickCustomer = async (customer: AnyRecord | null) => {
