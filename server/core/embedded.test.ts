@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, inject, test } from 'vitest'
@@ -23,6 +24,18 @@ test('the server goes on during a slow query', async () => {
   await database.query('select count(*) from generate_series(1, 2000000)')
   clearInterval(heart)
   expect(beats).toBeGreaterThan(5)
+})
+
+test('a database that has nowhere to write its log ends the process', () => {
+  const program = `const { renameSync } = await import('node:fs')
+    const { openEmbedded } = await import('./server/core/embedded.ts')
+    const [, folder] = process.argv
+    const database = await openEmbedded(folder)
+    renameSync(folder + '/pg_wal', folder + '/elsewhere')
+    await database.query('create table pages as select pg_switch_wal()')`
+  const call = ['--import', 'tsx', '--input-type=module', '-e', program, copyData(inject('preparedData'))]
+  const { status, stderr } = spawnSync(process.execPath, call, { timeout: 20_000, encoding: 'utf8' })
+  expect([status, stderr]).toEqual([1, expect.stringContaining('The embedded database has broken off')])
 })
 
 test('a query that comes after the end of its transaction is refused', async () => {

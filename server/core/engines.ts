@@ -3,6 +3,7 @@ import { mkdirSync, renameSync, statfsSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import { plannedByValues } from './plans'
+import { giveUp } from './start'
 import { workerFile } from './workers'
 
 interface EngineOptions {
@@ -18,7 +19,7 @@ interface Engine {
   close(): Promise<void>
 }
 
-/** Bytes that the database writes before it accepts its first query: a file of its log. */
+/** Bytes that the database writes at once for a new file of its log. */
 const leastRoom = 16 * 2 ** 20
 
 /** Runs in a thread of its own, so that files and websockets do not wait for a slow query. */
@@ -27,11 +28,16 @@ export const startInThread = async (options: EngineOptions): Promise<Engine> => 
   // Errors of the thread have no listener on purpose: they end the server, which can do nothing without its data.
   const workerData = { ...options, plannedByValues }
   const worker = new Worker(workerFile('database'), { workerData, execArgv: [] })
-  await once(worker, 'message').catch(error => {
-    // The database only says that it cannot begin.
+  /** The database itself does not say why it cannot begin or go on. */
+  const reasonOf = (error: unknown) => {
     const { bavail, bsize } = statfsSync(options.folder)
-    throw bavail * bsize < leastRoom ? Object.assign(new Error('no room to begin'), { code: 'ENOSPC' }) : error
+    return bavail * bsize < leastRoom ? Object.assign(new Error('no room for its log'), { code: 'ENOSPC' }) : error
+  }
+  await once(worker, 'message').catch(error => {
+    throw reasonOf(error)
   })
+  const breakOff = () => giveUp(reasonOf(new Error('The embedded database has broken off')))
+  worker.on('exit', breakOff)
   let take: (answer: { result?: unknown; error?: object }) => void
   worker.on('message', answer => take(answer))
   worker.unref()
@@ -49,6 +55,7 @@ export const startInThread = async (options: EngineOptions): Promise<Engine> => 
     ask,
     close: async () => {
       await ask({ kind: 'close' })
+      worker.off('exit', breakOff)
       await worker.terminate()
     },
   }

@@ -2,7 +2,8 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { openEngine } from './engine.mjs'
 
-const ask = await openEngine(workerData)
+// A database that has broken off answers nothing any more, but its package goes on asking it for ever.
+const ask = await openEngine({ ...workerData, onAbort: () => process.exit(1) })
 
 parentPort.on('message', async order => {
   try {

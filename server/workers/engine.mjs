@@ -37,12 +37,13 @@ const writeOut = (files, from, folder) => {
  * Opens the database of a folder, or a new one in memory if no folder is given. Returns the functions that answer its
  * orders.
  */
-export const openEngine = async ({ folder, durable, numeric, plannedByValues }) => {
+export const openEngine = async ({ folder, durable, numeric, plannedByValues, onAbort }) => {
   const database = await PGlite.create({
     dataDir: folder,
     parsers: Object.fromEntries(numeric.map(type => [type, Number])),
     startParams: durable ? syncing : settings,
   })
+  database.Module.onAbort = onAbort
 
   let syncs = 0
   if (durable) {
