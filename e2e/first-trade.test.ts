@@ -13,6 +13,12 @@ const goTo = async (page: Page, app: string, ...entries: string[]) => {
     await menu.hover({ position: { x: 20, y: 500 } })
     await menu.getByText(entry, { exact: true }).filter({ visible: true }).last().click()
   }
+  // Until then, the buttons of the former page are still there.
+  if (entries.length)
+    await menu
+      .locator('a[aria-current="page"]', { hasText: entries.at(-1) })
+      .first()
+      .waitFor()
 }
 
 const press = (within: Pick<Locator, 'getByRole'>, name: string) =>

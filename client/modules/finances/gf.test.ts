@@ -43,7 +43,7 @@ test('only the whole name of a customer means him', async () => {
   const name = shallowRef<string | null>()
   const onCustomer = vi.fn()
   const changed = { 'onUpdate:modelValue': (given?: string | null) => (name.value = given), onCustomer }
-  const { root } = mount({ render: () => h(PayerInput, { modelValue: name.value, ...changed }) })
+  const { root, unmount } = mount({ render: () => h(PayerInput, { modelValue: name.value, ...changed }) })
   const input = root.querySelector('input')!
   const type = (text: string) => Object.assign(input, { value: text }).dispatchEvent(new Event('input'))
   type('marina samir')
@@ -52,6 +52,8 @@ test('only the whole name of a customer means him', async () => {
   await vi.waitFor(() => expect(onCustomer).toHaveBeenLastCalledWith(undefined))
   input.dispatchEvent(new Event('blur'))
   expect(name.value).toBe('Samir')
+  // Else it searches on, among the requests of the next tests.
+  unmount()
 })
 
 test('a canceled revenue stays in its list, and a declined question sends nothing', async () => {
