@@ -16,9 +16,9 @@ const openPage = () => {
   const values = ref<{ name: string | null }>({ name: null })
   const changed = ref(false)
   let mayClose!: () => Promise<boolean>
-  let settle!: () => void
+  let forgetChanges!: () => void
   const Form = defineComponent(() => {
-    settle = useUnsavedValues(() => values.value).settle
+    forgetChanges = useUnsavedValues(() => values.value).forgetChanges
     return () => h('i')
   })
   const Frame = defineComponent(() => {
@@ -31,11 +31,11 @@ const openPage = () => {
       return () => h(Frame)
     }),
   )
-  return { values, changed, mayClose, settle, unmount }
+  return { values, changed, mayClose, forgetChanges, unmount }
 }
 
 it('asks before typed work goes, and only then', async () => {
-  const { values, changed, mayClose, settle, unmount } = openPage()
+  const { values, changed, mayClose, forgetChanges, unmount } = openPage()
   const questions = useDialogsStore()
   values.value.name = 'a value that the form begins with'
   typed()
@@ -47,7 +47,7 @@ it('asks before typed work goes, and only then', async () => {
   questions.items[0].decline!()
   expect(await closing).toBe(false)
 
-  settle()
+  forgetChanges()
   changed.value = true
   expect(await mayClose()).toBe(true)
   const leaving = mayLeave()

@@ -131,7 +131,7 @@ export const useUnsavedValues = <Values>(
   }
   const mayClose = useUnsaved(() => isChanged(), undefined, discarded)
   /** Call it when everything is saved, or when other values are shown. */
-  const settle = () => (found = foundSince = undefined)
+  const forgetChanges = () => (found = foundSince = undefined)
   /** Call it when the values are being sent. They count as unsaved until the answer arrives. */
   const send = () => (foundSince = undefined)
   /** Call it when the sent values are saved. Later changes still count as unsaved. */
@@ -142,5 +142,5 @@ export const useUnsavedValues = <Values>(
    * The values that would have been sent before the user changed anything. Undefined if he has not touched the page.
    */
   const sentBefore = (): Record<string, unknown> | undefined => found && JSON.parse(found.sent)
-  return { isChanged, mayClose, settle, send, countSentAsSaved, countAsSaved, sentBefore }
+  return { isChanged, mayClose, forgetChanges, send, countSentAsSaved, countAsSaved, sentBefore }
 }

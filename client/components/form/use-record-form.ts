@@ -137,7 +137,7 @@ const recordForm = (options: AnyOptions) => {
       return {}
     }
   }
-  const { isChanged, mayClose, settle, send, countSentAsSaved, countAsSaved, sentBefore } = useUnsavedValues(
+  const { isChanged, mayClose, forgetChanges, send, countSentAsSaved, countAsSaved, sentBefore } = useUnsavedValues(
     () => wordsIn(values.value),
     () => (id.value === undefined ? undefined : sentOfAny(values.value, record.value)),
     () => !isStored && options.discarded?.(values.value),
@@ -163,7 +163,7 @@ const recordForm = (options: AnyOptions) => {
 
   const begin = (wanted?: Id) => {
     opening++
-    settle()
+    forgetChanges()
     sendOnce = onceSender()
     id.value = wanted
     isStored = wanted !== undefined
@@ -186,7 +186,7 @@ const recordForm = (options: AnyOptions) => {
   }
 
   const show = (found: AnyRecord) => {
-    settle()
+    forgetChanges()
     loaded = copyOf(found)
     record.value = copyOf(found)
     Object.assign(values.value, readFrom(record.value, values.value))
@@ -360,7 +360,7 @@ const recordForm = (options: AnyOptions) => {
     /** Whether the user has changed anything, or this value, since the record was loaded or saved. */
     isChanged: (name?: string) => isChanged(name),
     /** The present values no longer count as unsaved. */
-    settle,
+    forgetChanges,
     close: async () => (await mayClose()) && emit('close'),
   })
 }

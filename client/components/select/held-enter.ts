@@ -77,16 +77,16 @@ export const useHeldEnter = (searchNow: (text: string) => void) => {
     isHeld = false
     later.length = 0
   }
-  const settle = () => {
+  const forget = () => {
     giveUp()
     unanswered = undefined
   }
 
   return {
-    settle,
+    forget,
     giveUp,
     typed(text: string) {
-      settle()
+      forget()
       unanswered = text
     },
     /**
@@ -106,7 +106,7 @@ export const useHeldEnter = (searchNow: (text: string) => void) => {
     },
     /** Call it for each key before the control gets it. The arrow keys choose from the visible list. */
     hold(event: KeyboardEvent) {
-      if (['ArrowUp', 'ArrowDown'].includes(event.key)) settle()
+      if (['ArrowUp', 'ArrowDown'].includes(event.key)) forget()
       if (event.key !== 'Enter' || event.isComposing || unanswered === undefined) return
       event.preventDefault()
       event.stopPropagation()

@@ -18,7 +18,7 @@ export const useTypedSearch = <Row>(
   let gone = false
   onScopeDispose(() => {
     gone = true
-    enter.settle()
+    enter.forget()
   })
 
   const answerTo = async (text: string) => {
@@ -68,7 +68,7 @@ export const useTypedSearch = <Row>(
       typingPause.start(text)
     },
     /** What was typed does not matter any more, as when the list has closed. */
-    settle: enter.settle,
+    forget: enter.forget,
     hold: enter.hold,
   }
 }

@@ -25,8 +25,7 @@ export const attendanceDayStatus = ({ checkout_at, checkin_delay_minutes, checko
   return checkout_early_minutes > 0 ? 'checked_out_early' : 'checked_out_on_time'
 }
 
-export const markTones = ['light', 'weekend', 'success', 'danger', 'primary', 'warning', 'info', 'dark'] as const
-export type MarkTone = (typeof markTones)[number]
+export type MarkTone = 'light' | 'weekend' | 'success' | 'danger' | 'primary' | 'warning' | 'info' | 'dark'
 
 const toneOf = (attendance: Attendance, now: Date): MarkTone => {
   const { checkout_at, checkin_delay_minutes, checkout_early_minutes } = attendance

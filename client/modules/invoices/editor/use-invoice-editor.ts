@@ -304,7 +304,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     await (reference_id ? copyReference(reference_id, type, isCurrent) : prepare(type, store.takePrefill(), isCurrent))
     if (!isCurrent()) return
     preparing.value = false
-    form.settle()
+    form.forgetChanges()
   }
 
   const stored = computed(() => (form.record.id ? (form.record as Invoice) : undefined))
@@ -342,7 +342,7 @@ export const useInvoiceEditor = (saveWithNote: SaveWithNote) => {
     const { values } = form
     values.member = saved.member
     const others = Object.keys(values).filter(name => name !== 'member')
-    if (!others.some(name => form.isChanged(name))) form.settle()
+    if (!others.some(name => form.isChanged(name))) form.forgetChanges()
   }
 
   return reactive({
