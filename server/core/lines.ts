@@ -47,7 +47,9 @@ interface LinesOptions<T extends PgTable, L extends LineKinds> {
   knownBy?: { record: ColumnName<T>[]; price: ColumnName<T> }
   /** The values by which these lines differ from other lines of the document in the same table. */
   only?: Partial<InferSelectModel<T>>
-  /** Checks a line beyond the rules of its columns. It may also complete the line, and read further values from `sent`. */
+  /** Fills in what a line does not say itself. It may read further values from `sent`. */
+  complete?: (context: Context, line: Line<T, NoInfer<L>>, sent: Row) => unknown
+  /** Checks a completed line beyond the rules of its columns. */
   check?: (context: Context, line: Line<T, NoInfer<L>>, sent: Row) => FieldErrors | void | Promise<FieldErrors | void>
 }
 
@@ -126,7 +128,7 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
   options: LinesOptions<NoInfer<T>, L>,
 ) => {
   type Stored = InferSelectModel<T> & LinesStored<L>
-  const { fields, required, naming, knownBy, only = {}, check } = options
+  const { fields, required, naming, knownBy, only = {}, complete, check } = options
   const kinds = Object.entries(options.lines ?? {})
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const content = Object.keys(columns).filter(
@@ -221,9 +223,11 @@ export const linesOf = <T extends PgTable, L extends LineKinds = NoLines>(
     }
     refuseWrong()
 
-    for (const { name, row, line } of given)
+    for (const { name, row, line } of given) {
+      await complete?.(context, line as Line<T, L>, row)
       for (const [field, text] of Object.entries((await check?.(context, line as Line<T, L>, row)) ?? {}))
         errors[`${name}.${field}`] = text
+    }
     refuseWrong()
     return ofDocuments.map(lines => lines.map(({ line }) => line))
   }

@@ -46,7 +46,7 @@ interface Operations<T extends PgTable, F extends Fields> {
 }
 
 /** Spread into a list of endpoints, it gives those of its `methods`. */
-export interface Resource<T extends PgTable, F extends Fields> extends Array<Endpoint>, Operations<T, F> {
+interface Resource<T extends PgTable, F extends Fields> extends Array<Endpoint>, Operations<T, F> {
   /** Each endpoint by its name, including those that `methods` leaves out. */
   endpoints: Record<EndpointName, Endpoint>
   /** The endpoints of its `methods`, of which some are changed, or left out with `false`: `served({ get: stamped })`. */

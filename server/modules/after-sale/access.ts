@@ -4,6 +4,8 @@ import type { Context } from '../../core/context'
 import { byLedMembers } from '../team/access'
 import { serviceContracts, serviceRequests } from './tables'
 
+// Addresses, and who may see which contracts and service orders.
+
 export const base = 'modules/afs'
 export const contractsPath = `${base}/service-contracts`
 export const requestsPath = `${base}/after-sale-services`

@@ -10,7 +10,7 @@ import { company } from '../../testing/suite'
 import { customers } from '../customers/tables'
 import { invoices as invoiceTable } from '../invoices/tables'
 import { items } from '../items/tables'
-import { placeOlderPeriods } from './contract-invoices'
+import { placeOlderPeriods } from './older-periods'
 import { serviceContracts } from './tables'
 
 const path = 'modules/afs'

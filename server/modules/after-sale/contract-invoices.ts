@@ -65,12 +65,12 @@ const chargedPeriods = async ({ db }: Context, contracts: ContractRow[]) => {
 }
 
 /** After how many months of a contract the first period begins that none of these has taken. */
-const firstFree = (periods: { from: number; until: number }[], months: number) => {
+export const firstFree = (periods: { from: number; until: number }[], months: number) => {
   const isFree = (start: number) => periods.every(({ from, until }) => until <= start || start + months <= from)
   return Math.min(...[0, ...periods.map(({ until }) => until)].filter(isFree))
 }
 
-export interface OpenPeriod {
+interface OpenPeriod {
   starts_at: string | null
   /** The last day of the contract, if it is charged as a whole. */
   ends_at: string | null
@@ -194,33 +194,3 @@ onEventOf(invoices, async (context, { name, record, changes }) => {
   const charged = await chargedOrders(context, [sale.targetable_id!])
   if ((charged.get(sale.targetable_id!) ?? 0) > sale.service_order_id) throw new Refusal(409, texts.charged_since)
 })
-
-/**
- * Older versions did not store which months an invoice charges. It was made for the first ones that nobody had charged then,
- * also if an earlier invoice has come back since.
- */
-export const placeOlderPeriods = async ({ db }: Context) => {
-  const { id, targetable_id: contract, targetable_type, service_months: months, created_at: made } = invoices
-  const returnedAt = sql`(select max(back.created_at) from ${invoices} back
-    where back.reference_id = ${id} and not back.is_draft and not back.is_canceled)`
-  const gone = sql<Date | null>`case when ${invoices.is_canceled} then ${invoices.updated_at}
-    when not ${charges} then ${returnedAt} end`.mapWith(made)
-  const older = await db
-    .select({ id, contract, months, made, gone })
-    .from(invoices)
-    .where(and(eq(targetable_type, modelClass.afsServiceContract), eq(invoices.type, 'invoices'), gt(months, 0)))
-    .orderBy(id)
-  const placed = new Map<number | null, { from: number; until: number; gone: Date | null }[]>()
-  const rows = older.map(({ id, contract, months, made, gone }) => {
-    const periods = placed.get(contract) ?? []
-    const from = firstFree(
-      periods.filter(period => !period.gone || period.gone > made),
-      months,
-    )
-    placed.set(contract, [...periods, { from, until: from + months, gone }])
-    return { id, from }
-  })
-  await db.execute(sql`
-    update ${invoices} set service_from = placed."from"
-    from jsonb_to_recordset(${JSON.stringify(rows)}::text::jsonb) placed (id int, "from" int) where placed.id = ${id}`)
-}

@@ -19,6 +19,8 @@ import { latestReadingIn, readingsOfUnits, serialNumbers } from './readings'
 import { consumptionCostRecord, coverageTypeRecord, servedItem } from './setup'
 import { contractDevices, serviceContracts, serviceRequests, type ContractRow } from './tables'
 
+// How the API shows a service contract with its devices.
+
 type DeviceRow = typeof contractDevices.$inferSelect
 type Counter = Found<typeof consumptionCostRecord> & {
   details: Allowance & { contract_device_id: number; consumption_cost_id: number }
@@ -27,12 +29,12 @@ type Counter = Found<typeof consumptionCostRecord> & {
 export const deviceLines = linesOf(contractDevices, 'contract_id', {
   fields: ['item_id', 'cost', 'device_unit_codes', 'location_coords', 'customer_branch_id', 'consumption_costs'],
   naming: 'item_id',
+  complete: (_context, line) => (line.device_unit_codes = serialNumbers(line.device_unit_codes)),
   check(_context, line) {
     const errors: FieldErrors = {}
     if (line.cost < 0) errors.cost = 'not_negative'
     if (typeof line.consumption_costs !== 'object' || Array.isArray(line.consumption_costs))
       errors.consumption_costs = 'wrong'
-    line.device_unit_codes = serialNumbers(line.device_unit_codes)
     return errors
   },
 })

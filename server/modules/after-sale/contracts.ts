@@ -15,6 +15,8 @@ import { holdContract, invoicesOf } from './contract-invoices'
 import { consumptionCosts, contractDevices, formerUnits, serviceContracts, serviceRequests } from './tables'
 import { texts } from './texts'
 
+// Service contracts are made and changed here.
+
 /** Like `faultOfCustomer`, for a record that has its customer in a column with another name. */
 export const faultOfParty = async <Column extends string>(
   context: Context,

@@ -11,6 +11,8 @@ import { contractResource } from './contracts'
 import { contractDevices, serviceContracts } from './tables'
 import { amountWords, contractWords, periodWords, texts } from './texts'
 
+// Service contracts from a spreadsheet.
+
 interface Device {
   customer?: number
   item?: number

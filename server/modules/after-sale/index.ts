@@ -1,5 +1,5 @@
 import { defineApp } from '../../core/app-module'
-import { placeOlderPeriods } from './contract-invoices'
+import { placeOlderPeriods } from './older-periods'
 import { contractResource } from './contracts'
 import { importContracts } from './import'
 import inquiries from './inquiries'

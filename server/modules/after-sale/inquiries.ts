@@ -9,6 +9,8 @@ import { base } from './access'
 import { requestResource } from './requests'
 import { inquiries } from './tables'
 
+// What customers ask about, and the service order to which it belongs.
+
 const inquiryRecord = record(inquiries, {
   customer: one('customer_id', () => shortCustomer),
   member: one('member_id', () => shortMember),

@@ -8,6 +8,8 @@ import { groupByCounter, readingsOfUnits, unitsReadUnder, usedUnder, type Counte
 import { consumptionCostRecord, servedItem } from './setup'
 import { formerUnits, type ContractRow } from './tables'
 
+// What the next invoice of a contract can charge for the use of its devices.
+
 /** What a unit has used on one counter since its contract was last charged. */
 interface Used {
   unit_code: string

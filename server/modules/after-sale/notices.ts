@@ -11,6 +11,8 @@ import { members } from '../team/tables'
 import { repairs, serviceRequests, type RequestRow } from './tables'
 import { texts } from './texts'
 
+// Tells members of service orders and of the parts for repairs.
+
 type Served = Pick<RequestRow, 'id' | 'representative_id'>
 
 /** A click on the notification opens the service order. `modal` names a component in client/components/notifications/apps. */

@@ -7,6 +7,8 @@ import { rowsOf } from '../../core/database'
 import { stockLines, stockTransactions } from '../stock/tables'
 import { repairs, spareParts } from './tables'
 
+// How far the spare parts of a repair are.
+
 /** The notes of the warehouses that hand out the parts of a repair. */
 const notes = sql`reference_type = ${modelClass.afsServiceRequest} and reference_id = ${repairs.service_id}`
 

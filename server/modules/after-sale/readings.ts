@@ -4,6 +4,8 @@ import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { readings, requestDevices, serviceRequests, type ContractRow } from './tables'
 
+// What the counters of devices have shown, and what was used between two readings.
+
 /** Serial numbers as they are stored, each once. */
 export const serialNumbers = (codes: unknown[]) => [...new Set(codes.map(code => String(code).trim()).filter(Boolean))]
 

@@ -20,7 +20,7 @@ import { askToConfirm } from './notices'
 import { partsStatusOf } from './parts-status'
 import { requestResource } from './requests'
 import { servedItem } from './setup'
-import { confirming, faultsOfParts, partLines, settleParts } from './spare-parts'
+import { confirming, faultsOfParts, partLines, completeParts } from './spare-parts'
 import {
   contractDevices,
   repairKinds,
@@ -33,6 +33,8 @@ import {
   type RequestRow,
 } from './tables'
 import { texts } from './texts'
+
+// Repairs are saved, finished and confirmed here.
 
 export const repairing = 'afs_services_repairs'
 
@@ -101,7 +103,7 @@ const repairResource = resource(`${requestsPath}/repair`, repairRecord, {
       repair_type === 'client_visit' ? await distanceTo(context, request, context.body.location_coords) : undefined
     const known = [away, before?.distance].flatMap(distance => distance ?? [])
     values.distance = repair_type === 'client_visit' && known.length ? Math.min(...known) : null
-    lines.items = await settleParts(context, request, lines.items, former.items)
+    lines.items = await completeParts(context, request, lines.items, former.items)
   },
   async check(context, values, before, lines) {
     const { service_id, repaired_at, labor_cost } = { ...before, ...values }

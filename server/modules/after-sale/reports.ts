@@ -32,6 +32,8 @@ import {
 } from './tables'
 import { isDelayed } from './waiting'
 
+// The reports of the app.
+
 const path = `${base}/reports`
 const can = 'afs_view_reports'
 

@@ -11,6 +11,8 @@ import { requestLines } from './served-devices'
 import { servedItem } from './setup'
 import { faults, repairs, requestFaults, serviceRequests, type RequestRow } from './tables'
 
+// How the API shows a service order.
+
 type Repair = Pick<
   typeof repairs.$inferSelect,
   'id' | 'service_id' | 'repair_type' | 'repaired_at' | 'distance' | 'created_at'

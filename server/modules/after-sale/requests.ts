@@ -25,6 +25,8 @@ import { completeReadings, faultsOfDevices, keepCharged, requestLines } from './
 import { readings, requestDevices, requestFaults, serviceContracts, serviceRequests, type RequestRow } from './tables'
 import { texts } from './texts'
 
+// Service orders are made and changed here.
+
 const contractOf = async ({ db }: Context, id: number | null | undefined) =>
   id ? (await db.select().from(serviceContracts).where(eq(serviceContracts.id, id))).at(0) : undefined
 

@@ -10,6 +10,8 @@ import { latestReadingIn, nextReadingIn, readingsOfUnits, serialNumbers } from '
 import { contractDevices, readings, requestDevices, serviceContracts, type RequestRow } from './tables'
 import { texts } from './texts'
 
+// The devices of a service order, with the readings of their counters.
+
 const readingLines = linesOf(readings, 'device_id', {
   fields: ['consumption_id', 'contract_device_id', 'unit_code', 'amount', 'is_new_counter'],
   check: (_context, line) => faultsOfNegatives(line, ['amount']),
@@ -20,7 +22,7 @@ export const requestLines = linesOf(requestDevices, 'request_id', {
   fields: ['item_id', 'device_unit_codes', 'location_coords'],
   naming: 'item_id',
   lines: { consumption_costs: readingLines },
-  check(_context, line, sent) {
+  complete(_context, line, sent) {
     line.device_unit_codes = serialNumbers(line.device_unit_codes)
     if (sent.consumption_costs !== undefined)
       line.consumption_costs = line.consumption_costs.filter(row => line.device_unit_codes.includes(row.unit_code))

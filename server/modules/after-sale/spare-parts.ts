@@ -26,6 +26,8 @@ import {
 } from './tables'
 import { texts } from './texts'
 
+// The spare parts of a repair: who may choose, price and confirm them.
+
 /** The right to confirm spare parts, and to set their prices. */
 export const confirming = 'afs_services_repair_spare_items_confirm'
 
@@ -120,7 +122,7 @@ const coversParts = async (context: Context, { contract_id }: RequestRow) => {
  * Completes the parts that a form has sent. A confirmed part stays as it is. Members who may confirm parts can still
  * remove it until it is ordered. All other members set neither prices nor confirmations.
  */
-export const settleParts = async (context: Context, request: RequestRow, sent: PartLine[], former: SparePart[]) => {
+export const completeParts = async (context: Context, request: RequestRow, sent: PartLine[], former: SparePart[]) => {
   const mayConfirm = context.can(confirming)
   const ids = sent.map(({ item_id }) => item_id)
   const catalog = new Map(

@@ -188,7 +188,10 @@ export const repairs = table(
     distance: quantity(),
     /** The latest delivery note of its parts. If it was canceled or deleted, the storekeeper has denied them. */
     last_note_id: integer(),
-    /** Its parts were handed out before invoices named service orders, so nobody knows whether one bills them. */
+    /**
+     * Only for data from before 2026-12-30: its parts were handed out before invoices named service orders, so nobody knows
+     * whether one bills them.
+     */
     is_older: secret(
       olderRows(
         flag(),

@@ -12,6 +12,8 @@ import { readingRequests, requestsPath, seenRequests } from './access'
 import { requestRecord } from './request-record'
 import { repairs, serviceContracts, serviceRequests, type RequestRow } from './tables'
 
+// Service orders whose visit is still to come, or late.
+
 /** The time within which the contract promises a visit. Old contracts may have a longer time than is allowed today. */
 const promised = sql`make_interval(
   hours => case response_unit when 'hours' then least(response_time, ${longestResponse.hours}) else 0 end,

@@ -16,7 +16,7 @@ export const sealPairs = (pairs: Pair[]): SealedPairs => (pairs.length ? { seale
 export const openPairs = (stored: SealedPairs): Pair[] =>
   'sealed' in stored ? ((unseal(stored.sealed) as Pair[] | null) ?? []) : []
 
-/** Encrypts fixed fields that are still stored as plain text. */
+/** Only for data from before 2026-12-30: encrypts fixed fields that are stored as plain text. */
 export const sealOlderFields = async ({ db }: Context) => {
   for (const { id, fields } of await db.select().from(apiProviderEvents)) {
     if ('sealed' in fields.manual) continue

@@ -20,7 +20,7 @@ const enough = (approvers: { approved_at: Date | null }[], all: boolean) =>
  * Stores whether the record now counts as approved or declined, and since when. When it becomes approved, an event is
  * raised. It counts as declined if it can be approved only after an approver changes his mind.
  */
-const settle = async (context: Context, before: ApprovalRow) => {
+const storeStatus = async (context: Context, before: ApprovalRow) => {
   const { db } = context
   const { id, is_multi_approval: all } = before
   const approved = enough(await entriesOf(context, id), all)
@@ -99,7 +99,7 @@ const dropLeavers = async (context: Context, approval: ApprovalRow) => {
 export const moveOn = async (context: Context, approval: ApprovalRow, asked: number[]) => {
   await dropLeavers(context, approval)
   const ask = askers.get(approval.approvable_type)
-  if ((await settle(context, approval)) || !ask) return
+  if ((await storeStatus(context, approval)) || !ask) return
   const newlyDue = (await dueApprovers(context, approval)).filter(id => !asked.includes(id))
   if (newlyDue.length) await ask(context, approval.approvable_id, newlyDue)
 }

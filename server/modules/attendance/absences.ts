@@ -189,7 +189,7 @@ const faultOfPeriod = async (context: Context, row: AbsenceRow): Promise<FieldEr
 
 const right = 'hr_view_absences'
 
-export const absenceResource = resource(path, absenceRecord, {
+const absenceResource = resource(path, absenceRecord, {
   fields: ['type', 'vacation_type', 'absent_starts_at', 'absent_ends_at', 'reason', 'apply_status', 'apply_notes'],
   filters: ['employee_id'],
   where: {

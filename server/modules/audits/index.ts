@@ -69,7 +69,7 @@ const endpoints = resource('modules/common/core/audits', auditRecord, {
   },
 })
 
-/** Removes the values of secret columns from old entries. */
+/** Only for data from before 2026-12-30: removes the values of secret columns. */
 const hideSecrets = async ({ db }: Context) => {
   for (const [table] of tables)
     for (const [name, column] of Object.entries(getTableColumns(table))) {

@@ -76,7 +76,7 @@ export const renewCustomer = async (context: Context, id: number) => {
     .returning()
 }
 
-/** Works out again which planned follow-ups are still open. */
+/** Only for data from before 2026-12-30: works out which planned follow-ups are still open. */
 export const planAgain = async (context: Context) => {
   const lost = await context.db
     .selectDistinct({ id: customers.id })

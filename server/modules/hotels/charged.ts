@@ -90,8 +90,8 @@ onEventOf(hotels, async ({ db }, { name, record: hotel, changes }) => {
 })
 
 /**
- * Older versions have stored only what the rooms cost when the order was made. What they showed as not yet charged stays so,
- * and all else counts as agreed.
+ * Only for data from before 2026-12-30: it tells only what the rooms cost when the order was made. What was shown as not yet
+ * charged stays so, and all else counts as agreed.
  */
 export const agreeOnOlder = async ({ db }: Context) => {
   const rooms = sql`(select coalesce(sum(price), 0) from ${stays} where ${ofPackage} and declined_at is null)`

@@ -53,7 +53,7 @@ defineApproval(stays, {
 /** A night in its room, as "7 double 2026-01-10". */
 const nightIn = ({ room_id, room_type }: StayRow, day: string) => `${room_id} ${room_type} ${day}`
 
-/** Older stays have only one price for all nights. If that is 0, they were never priced. */
+/** Only for data from before 2026-12-30: one price for all nights. If that is 0, the stay was never priced. */
 const spreadOver = (nights: string[], price: number) => {
   const prices = spreadMoney(
     price,
@@ -62,7 +62,7 @@ const spreadOver = (nights: string[], price: number) => {
   return Object.fromEntries(nights.map((night, index) => [night, prices[index]]))
 }
 
-/** What each night was sold for. Stays that were last priced by an older version do not name the room. */
+/** What each night was sold for. Stays from before that do not name the room. */
 const soldNights = async (context: Context, stay: StayRow): Promise<Record<string, number>> => {
   const room = !stay.night_prices && stay.price && (await roomOfHotel(context, stay.room_id, stay.hotel_id))
   const sold = room

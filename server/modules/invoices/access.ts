@@ -6,6 +6,8 @@ import { historyOf } from '../customers'
 import { byAskedMembers, byLedMembers } from '../team/access'
 import { invoices } from './tables'
 
+// Who may see and change which documents.
+
 /** With this right a member enters orders for all members, so he can also write and change their invoices. */
 const forEverybody = ['common_sales_orders_create_all']
 

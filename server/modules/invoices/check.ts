@@ -23,6 +23,8 @@ import { findRepairs } from './repairs'
 import { invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
 
+// What a document gets and what it must keep to when it is saved.
+
 type Step = (
   context: Context,
   invoice: InvoiceRow,
@@ -168,7 +170,6 @@ export const checkInvoice = async (
 ) => {
   const { db } = context
   const invoice = { ...before, ...values } as InvoiceRow
-  await findRepairs(context, invoice, lines, before?.customer_id === invoice.customer_id ? former.items : [])
   if (before && isPublished(before) && isPublished(invoice)) await checkMoved(context, before, lines, former.items)
   const { pay_starts_at, pay_ends_at, signature_image, to_phone, template_id } = invoice
   const errors: FieldErrors = {}
@@ -195,6 +196,7 @@ export const completeInvoice = async (
   values: Partial<InvoiceRow>,
   before: InvoiceRow | undefined,
   { items }: { items: InvoiceLine[] },
+  former: { items: InvoiceLine[] },
   typedRate?: number,
 ) => {
   if (before?.is_canceled) throw new Refusal(409, texts.frozen)
@@ -208,6 +210,7 @@ export const completeInvoice = async (
   if (invoice().type !== 'invoices') values.payment_type = 'cash'
   const left = isReturn(invoice().type) ? await leftToReturn(context, invoice()) : undefined
   Object.assign(values, await priceInvoice(context, { ...invoice(), left }, items))
+  await findRepairs(context, invoice(), items, before?.customer_id === invoice().customer_id ? former.items : [])
   // The down payment is collected when the invoice is published. From then on it is a normal installment.
   if (!invoice().is_draft || (before && !before.is_draft) || invoice().payment_type === 'cash') values.down_payment = 0
 }

@@ -12,6 +12,8 @@ import { stockLines, stockMovements, stockTransactions as notes } from '../stock
 import { isReturned, isSale } from './sums'
 import { invoiceItems as lines, invoices, type InvoiceRow } from './tables'
 
+// What the goods of a document have cost.
+
 /** The costs of a document, as they are stored. */
 type Costs = Pick<InvoiceRow, 'total_cost' | 'currency_total_cost'>
 

@@ -62,7 +62,7 @@ const linesWithGoods = async (context: Context, { id }: InvoiceRow) =>
  * What an invoice has sold, what came back of it, and all documents by whose notes it left. `from` narrows this to the parts of
  * some service orders, or to what it sells from the stock (null).
  */
-export const soldBy = async (context: Context, sale: InvoiceRow, from?: (number | null)[]) => {
+export const goodsOfSale = async (context: Context, sale: InvoiceRow, from?: (number | null)[]) => {
   const all = await linesWithGoods(context, sale)
   const places = new Set(from ?? [null, ...all.map(line => line.service_order_id)])
   const lines = all.filter(line => places.has(line.service_order_id))
@@ -80,7 +80,7 @@ const undoneBy = async (context: Context, sale: InvoiceRow, lines: InvoiceLine[]
   const sold = await linesWithGoods(context, sale)
   const origins = lines.map(line => sold.find(({ id }) => id === line.sale_line_id))
   const from = origins.flatMap(line => (line ? line.service_order_id : []))
-  return soldBy(context, sale, from.length && from.length === lines.length ? from : undefined)
+  return goodsOfSale(context, sale, from.length && from.length === lines.length ? from : undefined)
 }
 
 export const postInvoice = async (context: Context, invoice: InvoiceRow) => {
@@ -151,7 +151,7 @@ defineStockSource(modelClass.invoice, async (context, id) => {
     return { moves, party_id, lines, undoes: sale && (await undoneBy(context, sale, lines)) }
   }
   // The parts of repairs have left already.
-  const { lines, returned } = await soldBy(context, invoice, [null])
+  const { lines, returned } = await goodsOfSale(context, invoice, [null])
   return { moves, party_id, lines, returned, along: orderOf(invoice) }
 })
 

@@ -11,7 +11,7 @@ import { idsOf } from '../../core/record'
 import { invalid, Refusal } from '../../core/refusal'
 import { filled } from '../../core/texts'
 import {
-  checkUnplanned,
+  checkNoPlan,
   collect,
   collectInCash,
   enteredToday,
@@ -28,6 +28,8 @@ import { findInvoice, isPublished, postInvoice, returnsOf } from './documents'
 import { invoiceLines, invoiceReference } from './lines'
 import { invoiceItems, type InvoiceRow } from './tables'
 import { texts } from './texts'
+
+// What follows when a document is saved or canceled: its journal, order, payments and stock.
 
 /** Returns cannot exceed the sale, and they have the same terms as the invoice. */
 const checkReturns = async (context: Context, sale: InvoiceRow) => {
@@ -93,7 +95,7 @@ const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: 
   if (invoice.payment_type === 'cash') {
     if (!changed) return
     const order = isNew && invoice.sales_order_id ? await findOrder(context, invoice.sales_order_id) : undefined
-    if ([before, order].some(agreed => agreed?.payment_type === 'installment')) await checkUnplanned(context, document)
+    if ([before, order].some(agreed => agreed?.payment_type === 'installment')) await checkNoPlan(context, document)
     // Whoever chooses cash on a later day has received it now.
     const isLater = !isNew && !(await enteredToday(context))(before)
     await collectInCash(context, document, isLater ? { ...payment, completed_at: now(context) } : payment)

@@ -16,6 +16,8 @@ import { lastPaid } from './lines'
 import { partsToBill, recentOf } from './repairs'
 import { invoices } from './tables'
 
+// What the form of a document asks the server for.
+
 const definitions = settingDefinitions.filter(({ group }) => group === 'invoices')
 
 /** The customer that the form has asked about, if the member may choose him. */

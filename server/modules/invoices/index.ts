@@ -3,12 +3,11 @@ import './accounting'
 import './billed-orders'
 import formData from './form-data'
 import invoices from './invoices'
-import { placeRests, settleOlder } from './older'
+import { placeRests, renewOlder, tieOlder } from './older'
 import reports from './reports'
 import { sample } from './seed'
 import sending from './sending'
 import { fieldNames } from './texts'
-import { tieOlder } from './ties'
 
 // What apps further up use of the invoices.
 export { defineInvoiceOrigin } from './check'
@@ -21,7 +20,7 @@ export { due, inBase, isReturned, isSale, paid, paymentStatus, returned } from '
 
 export default defineApp({
   endpoints: [...invoices, ...sending, ...formData, ...reports],
-  needs: { rests_of_returns: placeRests, settled_without_money: settleOlder, lines_sold: tieOlder },
+  needs: { rests_of_returns: placeRests, settled_without_money: renewOlder, lines_sold: tieOlder },
   sample,
   fieldNames,
 })

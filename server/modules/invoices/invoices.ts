@@ -26,7 +26,7 @@ import { movedFor, moveWhatIsOpen } from '../stock'
 import { mustWorkIn } from '../warehouses'
 import { invoicesOfTeam, openInvoices } from './access'
 import { checkInvoice, completeInvoice } from './check'
-import { findInvoice, isPublished, leftToReturn, soldBy } from './documents'
+import { findInvoice, isPublished, leftToReturn, goodsOfSale } from './documents'
 import { followInvoice } from './follow'
 import { invoiceLines, invoiceReference } from './lines'
 import { invoiceRecord } from './record'
@@ -35,6 +35,8 @@ import { forgetOutdatedSignature } from './signatures'
 import { byNumber, isLive, isOverdueIn, isSale, paymentStatus } from './sums'
 import { invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
+
+// Invoices, quotations, returns and credit notes: their list, and what can be done with them.
 
 export const invoicesPath = 'modules/invoices/invoices'
 
@@ -142,8 +144,8 @@ export const invoiceResource = resource(invoicesPath, invoiceRecord, {
   },
   sheet: invoiceSheet,
   rangedExport: 'GET',
-  complete: (context, values, before, lines) =>
-    completeInvoice(context, values, before, lines, asNumber(context.body.currency_rate)),
+  complete: (context, values, before, lines, former) =>
+    completeInvoice(context, values, before, lines, former, asNumber(context.body.currency_rate)),
   check: checkInvoice,
   async saved(context, invoice, body, before) {
     const owner = { type: invoices, id: invoice.id }
@@ -221,7 +223,7 @@ const saved = async (context: Context, text: 'created' | 'updated', invoice: Sav
   if (!note || !hasOpenGoods(invoice.items.filter(line => !line.is_price_only))) return answer
   // Goods that have never left do not come back.
   const sale = note === 'refund_note' && (await findInvoice(context, invoice.reference_id))
-  if (sale && !(await movedFor(context, (await soldBy(context, sale)).by)).size) return answer
+  if (sale && !(await movedFor(context, (await goodsOfSale(context, sale)).by)).size) return answer
   return adding(context, answer, note === 'delivery_note' ? texts.leave_by_note : texts.back_by_note)
 }
 

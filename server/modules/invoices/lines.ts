@@ -18,6 +18,8 @@ import { isSale } from './sums'
 import { invoiceItems, invoices, type InvoiceRow } from './tables'
 import { tieLines } from './ties'
 
+// The lines of a document, and the totals that they come to.
+
 export type InvoiceLine = Line<typeof invoiceItems>
 
 export const invoiceReference = (id: number) => ({ type: modelClass.invoice, id })
@@ -41,14 +43,9 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
   ],
   required: true,
   knownBy: { record: ['item_id'], price: 'currency_price' },
-  check(_context, line, sent) {
-    const errors: FieldErrors = {}
-    for (const [field, decimals] of Object.entries(entries) as [keyof typeof entries, number][]) {
+  complete(_context, line, sent) {
+    for (const [field, decimals] of Object.entries(entries) as [keyof typeof entries, number][])
       line[field] = valueCasts.number(line[field], decimals)
-      if (line[field] < 0) errors[field] = 'not_negative'
-    }
-    if (!(line.quantity > 0)) errors.quantity = 'above_zero'
-    if (!line.name && !line.item_id) errors.item_id = 'required'
     // What has lowered a price only has no cost of its own.
     if ((sent.currency_cost ?? null) === null || line.is_price_only) uncosted.add(line)
     if ((sent.goods_come_back ?? null) === null) undecided.add(line)
@@ -57,9 +54,16 @@ export const invoiceLines = linesOf(invoiceItems, 'invoice_id', {
     for (const name of ['order_line_id', 'sale_line_id'] as const) line[name] = asId(sent[name]) ?? line[name] ?? null
     // Whoever says nothing may mean the parts of a repair.
     line.service_order_id = sent.service_order_id === undefined ? undefined! : (asId(sent.service_order_id) ?? null)
-    if (sent.service_order_id && !line.service_order_id) errors.service_order_id = 'wrong'
     // The cost must use the document's present exchange rate, not the one stored with the line.
     delete (line as Partial<InvoiceLine>).currency_rate
+  },
+  check(_context, line, sent) {
+    const errors: FieldErrors = {}
+    for (const field of Object.keys(entries) as (keyof typeof entries)[])
+      if (line[field] < 0) errors[field] = 'not_negative'
+    if (!(line.quantity > 0)) errors.quantity = 'above_zero'
+    if (!line.name && !line.item_id) errors.item_id = 'required'
+    if (sent.service_order_id && !line.service_order_id) errors.service_order_id = 'wrong'
     return errors
   },
 })

@@ -18,6 +18,8 @@ import { givenBackOn } from './refunds'
 import { due, isSale, overdue, paid, paymentStatus, returned } from './sums'
 import { invoices, type InvoiceRow } from './tables'
 
+// How the API shows a document.
+
 /**
  * The state of a published sales invoice, in its own currency: what is paid and what is due. Other documents have none.
  */

@@ -9,6 +9,8 @@ import { expenses, scheduledPayments } from '../payments/tables'
 import { due, isLive, isSale, returned } from './sums'
 import { invoices, type InvoiceRow } from './tables'
 
+// Money that was given out to customers, and the returns that it settles.
+
 /** Sales without a customer have the `party` 0. */
 const givenOut = (where: SQLWrapper) => sql`
   ${expenses} join ${accounts} on ${accounts.id} = ga_account_id and (targetable_type = ${modelClass.customer} or role = 'walkIn')

@@ -7,6 +7,8 @@ import { countries, states } from '../central/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import type { invoiceRecord } from './record'
 
+// The spreadsheet of documents.
+
 /** Amounts are in the company's currency, so that a column can be added up. */
 export const invoiceSheet = async (context: Context): Promise<SheetColumn<Found<typeof invoiceRecord>>[]> => {
   const { db } = context

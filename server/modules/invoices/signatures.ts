@@ -8,6 +8,8 @@ import { findInvoice } from './documents'
 import { invoiceLines } from './lines'
 import { invoices, invoiceSignatures, type InvoiceRow } from './tables'
 
+// The signatures of electronic invoices.
+
 /** All names are in capitals and all values in quotes. Each entry of a list repeats the name of the list. */
 const canonical = (value: unknown): string => {
   if (value === null || typeof value !== 'object') return `"${String(value ?? '').replace(/["\\]/g, '\\$&')}"`

@@ -143,8 +143,8 @@ export const invoices = table(
     template_id: integer(),
     receiver_type: text().notNull().default('B'),
     /**
-     * Published before payments, returns and invoices booked their own parts of discounts, taxes and exchange differences. All of
-     * that is booked on the days of the payments, and stays there.
+     * Only for data from before 2026-12-30: all of its discounts, taxes and exchange differences is booked on the days of its payments, and
+     * stays there.
      */
     is_older: secret(olderRows(flag(), sql`not is_draft and not is_canceled`)),
     /** When the present version was signed. */

@@ -9,7 +9,7 @@ import { customers } from '../customers/tables'
 import { moveStock } from '../stock'
 import { stockLines, warehouses } from '../stock/tables'
 import { invoiceItems } from './tables'
-import { tieOlder } from './ties'
+import { tieOlder } from './older'
 
 const path = 'modules/invoices/invoices'
 const orders = 'modules/common/resources/sales-orders'

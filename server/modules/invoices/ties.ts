@@ -1,13 +1,12 @@
 import { isReturn } from '@contract/invoices'
-import { sql } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { dealt, idsOf } from '../../core/record'
 import { salesOrderItems } from '../sales/tables'
-import { invoiceItems, invoices, type InvoiceRow } from './tables'
+import { invoiceItems, type InvoiceRow } from './tables'
 
 // Which line comes from which: that of an invoice from its order, and that of a return from its invoice. Forms hand the
-// ids on. Programs and older versions do not, so for them the lines themselves must tell it.
+// ids on. Programs do not, so for them the lines themselves must tell it.
 
 type InvoiceItemRow = typeof invoiceItems.$inferSelect
 type Sold = Pick<InvoiceItemRow, 'id' | 'item_id' | 'name' | 'quantity' | 'currency_price' | 'position'>
@@ -35,7 +34,7 @@ const tied = (line: Tied, sold: Sold[], given: number | null, inOrder = false) =
 type Documented = Pick<InvoiceRow, 'type' | 'reference_id' | 'sales_order_id'>
 
 /** Gives the lines of each document the ids of those from which they come. */
-const tieAll = async ({ db }: Context, documents: (Documented & { lines: Tied[] })[]) => {
+export const tieAll = async ({ db }: Context, documents: (Documented & { lines: Tied[] })[]) => {
   const orders = documents.map(({ type, sales_order_id }) => ({ id: (type === 'invoices' && sales_order_id) || 0 }))
   const sales = documents.map(({ type, reference_id }) => ({ id: (isReturn(type) && reference_id) || 0 }))
   const named = (rows: { id: number }[]) => idsOf(rows).filter(Boolean)
@@ -74,49 +73,4 @@ export const tieLines = async (context: Context, document: Documented, lines: Om
   placed.forEach(({ order_line_id, sale_line_id }, index) =>
     Object.assign(lines[index], { order_line_id, sale_line_id }),
   )
-}
-
-const tiedAtOnce = 1000
-
-/** The same for all that older versions have stored. */
-export const tieOlder = async (context: Context) => {
-  const { db } = context
-  const documents = await db
-    .select()
-    .from(invoices)
-    .where(sql`type = 'invoices' and sales_order_id is not null or reference_id is not null`)
-  for (let start = 0; start < documents.length; start += tiedAtOnce) {
-    const part = documents.slice(start, start + tiedAtOnce)
-    const lines = await db
-      .select()
-      .from(invoiceItems)
-      .where(among(invoiceItems.invoice_id, idsOf(part)))
-    const own = dealt(
-      part,
-      lines.map(line => [line.invoice_id, line]),
-    )
-    await tieAll(
-      context,
-      part.map((document, index) => ({ ...document, lines: own[index] })),
-    )
-    const ties = lines.map(({ id, order_line_id, sale_line_id }) => ({ id, order_line_id, sale_line_id }))
-    await db.execute(sql`
-      update ${invoiceItems} set order_line_id = tied.order_line_id, sale_line_id = tied.sale_line_id
-      from jsonb_to_recordset(${JSON.stringify(ties)}::text::jsonb) tied (id int, order_line_id int, sale_line_id int)
-      where ${among(invoiceItems.id, idsOf(lines))} and ${invoiceItems.id} = tied.id`)
-  }
-  const back = (type: string) => sql`${invoiceItems} line join ${invoiceItems} sold on sold.id = line.sale_line_id
-    join ${invoices} back on back.id = line.invoice_id and back.type = ${type}`
-  // Where several returns fit one line, only the first can have taken it back.
-  await db.execute(sql`
-    update ${invoiceItems} set sale_line_id = null from (
-      select line.id, sold.quantity, sum(line.quantity) over (partition by sold.id order by line.id) as returned
-      from ${back('bounce_invoice')} where not back.is_draft and not back.is_canceled
-    ) taken where taken.id = ${invoiceItems.id} and returned > taken.quantity`)
-  // Only items had a price by which the customer kept them. A flat was never taken back by a credit note for a part.
-  await db.execute(sql`
-    update ${invoiceItems} set is_price_only = true from (
-      select line.id from ${back('credit_note_invoice')}
-      where line.item_id is null and line.net_amount / line.quantity < 0.99 * sold.net_amount / sold.quantity
-    ) lowered where lowered.id = ${invoiceItems.id} and not is_price_only`)
 }

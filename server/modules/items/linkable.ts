@@ -44,7 +44,7 @@ export const defineLinkable = <T extends PgTable>(table: T, linkable: Linkable<T
 defineLinkable(items, { record: () => shortItem, describe: ({ name, price }) => ({ name, price }) })
 
 /** A line that may refer to a record. */
-export interface Linking {
+interface Linking {
   itemizable_type: string | null
   itemizable_id: number | null
 }

@@ -152,8 +152,8 @@ guardChanges(async (context, { table, before, after, changes }) => {
 })
 
 /**
- * Finds the shares among the costs that older versions have stored: they are what a cost comes to, divided by all whom it
- * covers. Customers may have one of a time when there were fewer leads.
+ * Only for data from before 2026-12-30: finds the shares among stored costs. They are what a cost comes to, divided by all
+ * whom it covers. Customers may have one of a time when there were fewer leads.
  */
 export const findOlderShares = async (context: Context) => {
   const { db } = context

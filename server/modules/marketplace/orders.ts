@@ -46,7 +46,7 @@ type OrderLine = typeof ecomOrderItems.$inferSelect
 const orderLines = linesOf(ecomOrderItems, 'order_id', {
   fields: ['product_id', 'qty'],
   required: true,
-  check(_context, line) {
+  complete(_context, line) {
     // Uses exactly the quantity that the column can store and the stock can move, so that the price fits it.
     line.qty = valueCasts.number(line.qty, 3)
   },

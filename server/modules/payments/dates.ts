@@ -5,7 +5,7 @@ import { saveInstallment } from './installments'
 import { pay, paymentsOf } from './pay'
 import { loadPayable, paidOutAs } from './payables'
 import { rowOf } from './rows'
-import { installmentsOf, isCompleted } from './settle'
+import { installmentsOf, isCompleted } from './installment-bookings'
 import { revenues } from './tables'
 
 /**

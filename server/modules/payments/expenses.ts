@@ -7,6 +7,8 @@ import { expenses, type ExpenseRow } from './tables'
 import { texts } from './texts'
 import { chooseWallet } from './wallet'
 
+// Money that goes out without a document.
+
 interface ExpenseValues extends FlowValues {
   type?: ExpenseRow['type']
   method?: ExpenseRow['method']

@@ -9,10 +9,12 @@ import { invalid, Refusal } from '../../core/refusal'
 import * as books from '../books'
 import { credit, debit, reversed, walletOf, type AccountRef, type Line, type Role, type WalletIds } from '../books'
 import { baseCurrency, checkTypedRate, isCurrency } from '../common/exchange-rates'
-import { changeRow, named, refused, rowOf } from './rows'
+import { changeRow, withoutUndefined, refused, rowOf } from './rows'
 import { expenses, revenues, scheduledPayments, type ExpenseRow, type MethodDetails, type RevenueRow } from './tables'
 import { texts } from './texts'
 import { chosenWallet, currencyOfWallet, walletFor } from './wallet'
+
+// Money that comes in or goes out, and how it is booked. Revenues and expenses are flows; payments share their values.
 
 /** The common fields of revenues, expenses and payments. Fields that are not given stay as they are. */
 export interface MovementValues extends Partial<WalletIds> {
@@ -43,7 +45,7 @@ type FlowRow = RevenueRow | ExpenseRow
 
 /** Completes and checks the values for money that comes in or goes out. */
 export const movement = async (context: Context, values: MovementValues, before?: Movement): Promise<Movement> => {
-  const given = { ...before, ...named(values) }
+  const given = { ...before, ...withoutUndefined(values) }
   const chosen = chosenWallet(values, before)
   const base = await baseCurrency(context)
   const currency = given.currency ?? (await currencyOfWallet(context, chosen)) ?? base
@@ -108,7 +110,7 @@ type Flow = typeof incoming | typeof outgoing
 export const flowValues = async (context: Context, flow: Flow, values: FlowValues, before?: FlowRow) => {
   if (before?.canceled_at) throw new Refusal(409, texts.canceled)
   const moved = await movement(context, values, before)
-  const given = { ...before, ...named(values) }
+  const given = { ...before, ...withoutUndefined(values) }
   const account = await books.findAccount(context, values.account ?? before?.ga_account_id ?? flow.account)
   const wallet = walletOf(moved)
   if (account.targetable_type === wallet.type && account.targetable_id === wallet.id)

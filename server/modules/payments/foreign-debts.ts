@@ -1,6 +1,8 @@
 import { sql, type SQL } from 'drizzle-orm'
 import { accounts, journalLines, journals } from '../books/tables'
 
+// What a customer or supplier still owes of each document, where foreign money on account has settled some.
+
 interface ForeignDebts {
   /** The side on which these accounts grow. */
   side: 'debit' | 'credit'

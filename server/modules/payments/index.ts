@@ -1,5 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import { changingTables } from '../../core/events'
+import './changed-currency'
 import { bookOlderMoney } from './older-money'
 import { markPlanned } from './older-plans'
 import { expenses, payments, revenues, scheduledPayments } from './tables'
@@ -13,7 +14,7 @@ export { worthsLeft } from './foreign-debts'
 export { splitOff } from './installment-rows'
 export {
   cancelInstallment,
-  checkUnplanned,
+  checkNoPlan,
   collect,
   collectInCash,
   collectingDocument,
@@ -42,10 +43,10 @@ export {
 } from './payables'
 export { expenseRecord, installmentRecord, paymentRecord, revenueRecord } from './record'
 export { cancelRevenue, collectRevenue, deleteRevenue, saveRevenue } from './revenues'
-export { installmentsOf } from './settle'
-export { salesAndPayments } from './sold'
+export { installmentsOf } from './installment-bookings'
+export { salesAndPayments } from './trade-figures'
 export { keepAsPaid, syncPayable } from './sync'
-export { enteredToday, takesBackBy } from './taken'
+export { enteredToday, takesBackBy } from './taking-back'
 
 for (const table of [revenues, expenses, payments, scheduledPayments]) changingTables.add(table)
 

@@ -5,7 +5,9 @@ import { unpostJournal, type Reference } from '../books'
 import type { Payable } from './payables'
 import { changeRow, deleteRow, insertRow } from './rows'
 import { scheduledPayments, type InstallmentRow } from './tables'
-import { checkTaken } from './taken'
+import { checkTaken } from './taking-back'
+
+// How a single installment is placed on its document, divided and deleted.
 
 /** The columns that an installment copies from its document. */
 export const placeOn = ({ type, id }: Reference, payable: Payable) => ({

@@ -19,22 +19,24 @@ import {
   type Payable,
 } from './payables'
 import { placeOn, removeInstallment, splitOff } from './installment-rows'
-import { changeRow, insertRow, named, refused, rowOf } from './rows'
+import { changeRow, insertRow, withoutUndefined, refused, rowOf } from './rows'
 import {
   followsTotal,
   installmentsOf,
   isCompleted,
   knownPayables,
   moneyOf,
-  settle,
+  bookInstallments,
   tiedTo,
   writeAutomaticRevenue,
-} from './settle'
+} from './installment-bookings'
 import { afterTakingBack, keepAsPaid } from './sync'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
-import { changeInstallment, checkForgiven } from './taken'
+import { changeInstallment, checkForgiven } from './taking-back'
 import { texts } from './texts'
 import { chooseWallet, noWallet } from './wallet'
+
+// Installments are planned, completed and called off here: all money of customers for documents.
 
 type Written = 'id' | 'status' | 'pay_at' | 'completed_at' | 'confirmed_at' | 'amount' | 'discount' | 'method' | 'notes'
 type Links = 'revenue_id' | 'cash_receipt_id' | 'completable_type' | 'completable_id'
@@ -149,9 +151,11 @@ const withLastCents = async ({ db }: Context, document: Reference, payable: Paya
 }
 
 /**
- * Plans or completes an installment of a document. With an `id`, changes that one. `isPart` is for parts of a larger payment,
- * which was checked as a whole. If that names no day for them, nobody had planned them. `isAssumed` is for cash that nobody has
- * entered.
+ * Plans or completes an installment of a document. With an `id`, changes that one.
+ *
+ * - `isPart`: the money is a part of a larger payment, which was checked as a whole. It comes in the way of that payment, whatever
+ *   was planned. If it names no day, nobody had planned it, and it goes again when that payment is taken back.
+ * - `isAssumed`: nobody has entered the money. A cash sale counts as paid.
  */
 export const saveInstallment = async (
   context: Context,
@@ -169,7 +173,7 @@ export const saveInstallment = async (
   // The plan binds nobody who makes a larger payment, and what is taken back may come in another way.
   const isAnew = isPart || (values.status === 'pending' && before?.status === 'completed')
   const known = isAnew ? { ...before, ...reopened } : before
-  const given = { ...known, ...named(values) }
+  const given = { ...known, ...withoutUndefined(values) }
   const { status = 'pending', method = 'cash', notes = null, cash_receipt_id = null } = given
   const [amount, discount] = [given.amount, given.discount].map(value => roundMoney(value ?? 0, payable.currency))
   if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
@@ -240,7 +244,7 @@ export const saveInstallment = async (
 
   if (status === 'completed' || before?.status === 'completed') {
     if (status === 'pending') await unpostJournal(context, { type: modelClass.scheduledPayment, id })
-    await settle(context, [document], [before?.revenue_id], knownPayables(context, [[document, payable]]))
+    await bookInstallments(context, [document], [before?.revenue_id], knownPayables(context, [[document, payable]]))
   }
   if (before && (status === 'pending' || amount < before.amount)) await afterTakingBack(context, [before])
   return rowOf(context, scheduledPayments, id)
@@ -251,7 +255,7 @@ export const cancelInstallment = async (context: Context, id: number) => {
   await holdBooks(context)
   const installment = await rowOf(context, scheduledPayments, id)
   await removeInstallment(context, installment)
-  await settle(context, [payableOf(installment)], [installment.revenue_id])
+  await bookInstallments(context, [payableOf(installment)], [installment.revenue_id])
   await afterTakingBack(context, [installment])
 }
 
@@ -263,7 +267,7 @@ export const forgetCash = async (context: Context, document: Reference, rows: In
   await holdBooks(context)
   const cash = rows.filter(followsTotal)
   for (const row of cash) await removeInstallment(context, row)
-  await settle(
+  await bookInstallments(
     context,
     [document],
     cash.map(({ revenue_id }) => revenue_id),
@@ -341,7 +345,7 @@ export const collect = async (
 }
 
 /** A sale with installments that wait for money is not paid at once, and whoever has chosen that by mistake keeps his plan. */
-export const checkUnplanned = async (context: Context, document: Reference) => {
+export const checkNoPlan = async (context: Context, document: Reference) => {
   const waits = (row: InstallmentRow) => !isCompleted(row) && !row.is_automatic
   if ((await installmentsOf(context, document)).some(waits)) throw refused('payment_type', texts.has_plan)
 }
@@ -362,7 +366,7 @@ export const collectInCash = async (
   const amount = await dueOf(context, document, payable)
   if (amount <= 0) return
   const status = (await awaitsInvoice(context, payable)) ? 'pending' : 'completed'
-  const dated = { pay_at: payable.date, completed_at: payable.date, ...named(values) }
+  const dated = { pay_at: payable.date, completed_at: payable.date, ...withoutUndefined(values) }
   const installment = await saveInstallment(context, document, { ...dated, amount, status }, { isAssumed: true })
   return changeRow(context, scheduledPayments, installment, { is_automatic: true })
 }

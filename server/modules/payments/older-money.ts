@@ -1,20 +1,13 @@
 import { and, eq, isNull, ne, or } from 'drizzle-orm'
-import { among, kindOf } from '../../core/columns'
+import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
-import { onRecordEvent } from '../../core/events'
-import {
-  areFollowed,
-  bookExchangeDifferences,
-  existingAccount,
-  holdBooks,
-  isWallet,
-  ownsAccounts,
-  type AccountRow,
-} from '../books'
+import { areFollowed, bookExchangeDifferences, holdBooks, isWallet, type AccountRow } from '../books'
 import { accounts, journalLines, journals } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { incoming, outgoing, postFlow } from './flows'
 import type { ExpenseRow, RevenueRow } from './tables'
+
+// Only for data from before 2026-12-30: the foreign money of a company is brought in line with today's rules.
 
 type Flow = typeof incoming | typeof outgoing
 
@@ -36,10 +29,7 @@ const foreignMoney = async (context: Context, flow: Flow, base: string) => {
   return found.filter(({ account }) => ids.has(account.id))
 }
 
-/**
- * Brings the foreign money of a company in line that is older than the present rules: what has paid no document is marked
- * as such, and booked again where it counts in another currency now.
- */
+/** Marks what has paid no document, and books it again where it counts in another currency by today's rules. */
 export const bookOlderMoney = async (context: Context) => {
   await holdBooks(context)
   const { db } = context
@@ -70,20 +60,3 @@ export const bookOlderMoney = async (context: Context) => {
   for (const { flow, row } of again) await postFlow(context, flow, row, true)
   await bookExchangeDifferences(context)
 }
-
-// Whoever gets another currency has his money on account booked as if he had always had it.
-onRecordEvent(async (context, { name, table, record, changes }) => {
-  const type = kindOf(table)
-  if (name !== 'updated' || !changes.currency || !ownsAccounts(type)) return
-  const account = await existingAccount(context, { type, id: record.id })
-  if (!account || isWallet(account)) return
-  for (const flow of [incoming, outgoing]) {
-    const { canceled_at, ga_account_id, paid_at, id } = flow.table
-    const rows: (RevenueRow | ExpenseRow)[] = await context.db
-      .select()
-      .from(flow.table)
-      .where(and(eq(ga_account_id, account.id), isNull(canceled_at)))
-      .orderBy(paid_at, id)
-    for (const row of rows) await postFlow(context, flow, row, true)
-  }
-})

@@ -3,6 +3,8 @@ import type { Context } from '../../core/context'
 import { findPayable, payableOf } from './payables'
 import { documentsWithPlans, scheduledPayments } from './tables'
 
+// Only for data from before 2026-12-30: it tells which installments somebody had planned.
+
 /** The documents whose installments ask for more than their total: somebody has paid beside a plan for all of it. */
 const overplanned = async (context: Context) => {
   const { payable_type, payable_id, amount, status, is_unplanned } = scheduledPayments

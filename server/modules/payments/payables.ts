@@ -12,6 +12,8 @@ import { refused } from './rows'
 import { payments, scheduledPayments } from './tables'
 import { texts } from './texts'
 
+// What the payments know of a document, and what is left to pay on it.
+
 /** Each document is settled and booked separately, and nobody else can book meanwhile. */
 export const mostPaidAtOnce = 200
 
@@ -24,6 +26,7 @@ interface Returned {
   amount: number
   /** In the company's currency. */
   worth: number
+  /** Only for data from before 2026-12-30: this return was booked with the payments of its invoice. */
   is_older?: boolean
 }
 
@@ -51,7 +54,7 @@ export interface Payable {
   date: Date
   /** When it is due, if that is not its own day. */
   due_on?: Date | string | null
-  /** What it changes in discounts, taxes and exchange differences was booked with its payments, on their days. */
+  /** Only for data from before 2026-12-30: discounts, taxes and exchange differences were booked with the payments, on their days. */
   is_older?: boolean
   /** The name of the customer or supplier, as printed on vouchers. */
   name?: string | null

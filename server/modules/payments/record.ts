@@ -8,8 +8,10 @@ import { accountRecord, costCenterRecord, walletFields, type WalletIds } from '.
 import { costCenters } from '../books/tables'
 import { shortMember } from '../team/members'
 import { paidOutAs, payableOf } from './payables'
-import { areKept, areReceiptsKept } from './taken'
+import { areKept, areReceiptsKept } from './taking-back'
 import { expenses, payments, revenues, scheduledPayments, type InstallmentRow, type PaymentRow } from './tables'
+
+// How the API shows revenues, expenses, payments and installments.
 
 const isBank = (_: Context, rows: WalletIds[]) => rows.map(({ bank_account_id }) => bank_account_id !== null)
 

@@ -8,13 +8,15 @@ import { customers } from '../customers/tables'
 import { cancelFlow, collectFlow, flowValues, incoming, postFlow, type FlowValues } from './flows'
 import { collect, collectingDocument, reopened } from './installments'
 import { loadPayable, payableOf } from './payables'
-import { changeRow, deleteRow, insertRow, named, refused, rowOf } from './rows'
-import { settle, tiedTo } from './settle'
+import { changeRow, deleteRow, insertRow, withoutUndefined, refused, rowOf } from './rows'
+import { bookInstallments, tiedTo } from './installment-bookings'
 import { afterTakingBack } from './sync'
 import { revenues, scheduledPayments } from './tables'
-import { checkForgiven, checkReceived } from './taken'
+import { checkForgiven, checkReceived } from './taking-back'
 import { texts } from './texts'
 import { chooseWallet } from './wallet'
+
+// Money that comes in as a receipt: for a document, from a customer, or as other income.
 
 interface RevenueValues extends FlowValues {
   type?: string
@@ -55,7 +57,7 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
   const account = values.account ?? (before || payable ? undefined : await accountOfPayer(context, values.name))
   const next = {
     ...(await flowValues(context, incoming, { ...values, ...wallet, account, ...ofDocument }, before)),
-    ...named({ type: values.type, name: values.name || (payable?.name ?? values.name) }),
+    ...withoutUndefined({ type: values.type, name: values.name || (payable?.name ?? values.name) }),
   }
   for (const field of ['amount', 'currency', 'ga_account_id'] as const)
     if (tied.length && next[field] !== before![field]) throw refused(field, texts.revenue_tied)
@@ -76,7 +78,7 @@ export const saveRevenue = async (context: Context, { payable: meant, ...values 
   else if (tied.length) {
     if (completed_at.getTime() !== before!.paid_at.getTime())
       for (const installment of tied) await changeRow(context, scheduledPayments, installment, { completed_at })
-    await settle(context, [], [id])
+    await bookInstallments(context, [], [id])
   }
   return rowOf(context, revenues, id)
 }
@@ -98,7 +100,7 @@ export const cancelRevenue = async (context: Context, id: number) => {
       ? deleteRow(context, scheduledPayments, installment)
       : changeRow(context, scheduledPayments, installment, { ...reopened, is_automatic: false }))
   }
-  await settle(context, tied.map(payableOf))
+  await bookInstallments(context, tied.map(payableOf))
   await afterTakingBack(context, tied)
 }
 

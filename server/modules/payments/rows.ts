@@ -7,10 +7,12 @@ import { invalid, notFound } from '../../core/refusal'
 import { insertAll, raiseCreated, raiseUpdated } from '../../core/rows'
 import type { ServerText } from '../../core/texts'
 
+// Changes rows of money and raises their events.
+
 type Row<T extends PgTable> = T['$inferSelect']
 
 /** Leaves out undefined values, so that those fields stay as they are. */
-export const named = <T extends object>(values: T) =>
+export const withoutUndefined = <T extends object>(values: T) =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as T
 
 export const refused = (field: string, text: ServerText) => invalid({ [field]: text }, text)
@@ -42,7 +44,9 @@ export const changeRow = async <T extends PgTable>(
   before: Row<T>,
   values: Partial<Row<T>>,
 ) => {
-  const changes = Object.entries(named(values)).filter(([name, value]) => !isDeepStrictEqual(before[name], value))
+  const changes = Object.entries(withoutUndefined(values)).filter(
+    ([name, value]) => !isDeepStrictEqual(before[name], value),
+  )
   if (!changes.length) return before
   const [record] = (await context.db
     .update(table as PgTable)

@@ -7,10 +7,12 @@ import { placeOn, removeInstallment, splitOff } from './installment-rows'
 import { syncPayments } from './pay'
 import { amountOf, belowPaid, dueAfter, findPayable, loadPayable, paidOutAs, payableOf, type Payable } from './payables'
 import { changeRow } from './rows'
-import { followsTotal, installmentsOf, isCompleted, isFirm, settle } from './settle'
+import { followsTotal, installmentsOf, isCompleted, isFirm, bookInstallments } from './installment-bookings'
 import { revenues, scheduledPayments, type InstallmentRow } from './tables'
-import { changeInstallment, enteredToday } from './taken'
+import { changeInstallment, enteredToday } from './taking-back'
 import { texts } from './texts'
+
+// Keeps the installments of a document in line with it when it is saved, published, canceled or deleted.
 
 const isTakenOver = (row: InstallmentRow) => row.entered_on !== row.payable_type && row.order_id !== null
 
@@ -61,7 +63,7 @@ const release = async (context: Context, document: Reference, payable?: Payable)
       await changeRow(context, scheduledPayments, row, placeOn(document, payable))
     else await removeInstallment(context, row)
   await unpostJournal(context, document, 'return_settlement')
-  await settle(
+  await bookInstallments(
     context,
     [],
     own.map(row => row.revenue_id),
@@ -127,7 +129,7 @@ export const syncPayable = async (context: Context, document: Reference): Promis
   for (const row of rows) placed.push(await changeInstallment(context, row, placeOn(document, payable)))
   const isConverted = rows.some(row => row.currency !== payable.currency)
   if (!payable.invoice) await followTotal(context, payable, placed, isConverted)
-  await settle(
+  await bookInstallments(
     context,
     [document, ...orders],
     rows.map(row => row.revenue_id),

@@ -98,7 +98,7 @@ export const payments = table(
   { model: modelClass.gfPayment, indexes: [['paid_at'], ['payable_type', 'payable_id']] },
 )
 
-/** Those whose cash is not taken anew when they are saved again. */
+/** Only for data from before 2026-12-30: documents whose installments people plan. All others make theirs by themselves. */
 export const documentsWithPlans = [modelClass.invoice, modelClass.salesOrder]
 
 /** Installments: what a customer has to pay for a document, or has already paid. */

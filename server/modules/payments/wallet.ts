@@ -7,6 +7,8 @@ import { bankAccounts, treasuries } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { refused, rowOf } from './rows'
 
+// Finds the treasury or bank account for money that comes in or goes out.
+
 export const noWallet: WalletIds = { treasury_id: null, bank_account_id: null }
 
 export const walletIds = ({ treasury_id, bank_account_id }: WalletIds): WalletIds => ({ treasury_id, bank_account_id })

@@ -1,9 +1,7 @@
-import { daysBetween } from '@contract/attendance'
-import { groupsOf } from '@contract/groups'
 import { dailyWage, overtimePay } from '@contract/salaries'
 import { roundMoney } from '@contract/money'
 import { exactSum } from '@contract/values'
-import { and, asc, between, eq, gte, ne, sql, sum } from 'drizzle-orm'
+import { and, between, eq, gte, ne, sql, sum } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { asNumber, asObject } from '../../core/query'
@@ -17,17 +15,17 @@ const kinds = ['overtime_minutes', 'penalty_amount', 'fines', 'holiday_seconds']
 /** Work on holidays is only shown, so nothing of it is left to pay. */
 const paidKinds = kinds.filter(kind => kind !== 'holiday_seconds')
 
-type Figures = Settled[string]
+export type Figures = Settled[string]
 type Recorded = Omit<Figures, 'basic' | 'overtime_rate'>
 type Wage = Pick<Figures, 'basic' | 'overtime_rate'>
 
 const numbers = (valueOf: (kind: (typeof kinds)[number]) => unknown) =>
   Object.fromEntries(kinds.map(kind => [kind, valueOf(kind)])) as Pick<Figures, (typeof kinds)[number]>
 
-const nameOf = (month: string) => month.slice(0, 7)
+export const nameOf = (month: string) => month.slice(0, 7)
 
 /** What is recorded today, for each of these months. */
-const recordedIn = async (context: Context, months: EmployeeMonth[]): Promise<Recorded[]> => {
+export const recordedIn = async (context: Context, months: EmployeeMonth[]): Promise<Recorded[]> => {
   const days = months.flatMap(({ month }) => daysOfMonth(month)).sort()
   const month = sql<string>`to_char(${employeePenalties.date}, 'YYYY-MM')`
   const fines = await context.db
@@ -73,7 +71,7 @@ const openDays = (recorded: Figures['absent'], settled: Figures['absent'][]) => 
   )
 }
 
-/** Whoever went back to a former version and paid a month there has a salary that does not know what it has settled. */
+/** Only for data from before 2026-12-30: a salary that was paid there may not know what it has settled. */
 const isUnknown = ({ settled }: Pick<SalaryRow, 'settled'>) => !Object.keys(settled).length
 
 /**
@@ -186,63 +184,3 @@ export const arrearsIn = (settled: Settled, month: string, currency: string) =>
 
 /** The figures of its own month. */
 export const ownFigures = ({ settled, month }: SalaryRow): Recorded => settled[nameOf(month)] ?? nothing
-
-/** In a former version, a salary knew how many days of absence it had settled, but neither which nor their worth. */
-type FormerFigures = Partial<Figures> & { unpermitted_days: number }
-
-/** Chooses days for a number of them: those that are recorded, or to give back, those that are not. */
-const daysFor = (days: number, recorded: Figures['absent'], held: Set<string>, month: string) => {
-  const [first, last] = daysOfMonth(month)
-  const costly = Object.keys(recorded).filter(day => recorded[day])
-  const others = daysBetween(first, last).filter(day => !(day in recorded))
-  const chosen =
-    days < 0
-      ? [...others, ...costly].filter(day => held.has(day)).slice(0, -days)
-      : [...costly, ...others].filter(day => !held.has(day)).slice(0, days)
-  for (const day of chosen) if (!held.delete(day)) held.add(day)
-  return Object.fromEntries(chosen.map(day => [day, Math.sign(days)]))
-}
-
-/** Older salaries have settled whatever is recorded for their months today. */
-export const settleStored = async (context: Context) => {
-  const { db } = context
-  const salaries = await db
-    .select({
-      id: employeeSalaries.id,
-      employee_id: employeeSalaries.employee_id,
-      month: employeeSalaries.month,
-      settled: employeeSalaries.settled,
-      paid: employeeSalaries.basic_salary_amount,
-      basic: employees.basic_salary_amount,
-      overtime_rate: employees.overtime_rate,
-    })
-    .from(employeeSalaries)
-    .innerJoin(employees, eq(employees.id, employeeSalaries.employee_id))
-    .orderBy(asc(employeeSalaries.month))
-  const ofEmployee = groupsOf(salaries, ({ employee_id }) => employee_id)
-  for (const [month, paid] of groupsOf(salaries, salary => salary.month)) {
-    const name = nameOf(month)
-    const recorded = await recordedIn(
-      context,
-      paid.map(({ employee_id }) => ({ employee_id, month })),
-    )
-    for (const [index, salary] of paid.entries()) {
-      const wage = { basic: salary.paid || salary.basic, overtime_rate: salary.overtime_rate }
-      const free = Object.entries(recorded[index].absent).filter(([, cost]) => !cost)
-      const held = new Set<string>()
-      salary.settled[name] ??= { ...recorded[index], ...wage }
-      for (const { settled } of ofEmployee.get(salary.employee_id)!) {
-        if (!settled[name] || settled[name].absent) continue
-        const { unpermitted_days, ...figures } = settled[name] as Figures & FormerFigures
-        const absent = daysFor(unpermitted_days, recorded[index].absent, held, month)
-        settled[name] = { ...figures, absent: { ...Object.fromEntries(free), ...absent }, ...wage }
-      }
-    }
-  }
-  for (let start = 0; start < salaries.length; start += 5000) {
-    const rows = JSON.stringify(salaries.slice(start, start + 5000).map(({ id, settled }) => ({ id, settled })))
-    await db.execute(sql`
-      update ${employeeSalaries} set settled = found.settled from jsonb_to_recordset(${rows}::jsonb) as found(id int, settled jsonb)
-      where ${employeeSalaries.id} = found.id`)
-  }
-}

@@ -1,6 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import { employeeOf } from '../team/employee'
-import { settleStored } from './arrears'
+import { fillOlderSalaries } from './older-salaries'
 import attendanceOrders from './attendance-orders'
 import contracts from './contracts'
 import custodies from './custodies'
@@ -39,4 +39,4 @@ const endpoints = [
   ...custodies,
 ]
 
-export default defineApp({ endpoints, needs: { worth_of_paid_months: settleStored }, sample, fieldNames })
+export default defineApp({ endpoints, needs: { worth_of_paid_months: fillOlderSalaries }, sample, fieldNames })

@@ -28,11 +28,10 @@ const orders = orderKind<LoanRow>(loanOrders, {
 const installments = linesOf(loanInstallments, 'loan_id', {
   fields: ['amount', 'discount', 'pay_at', 'status', 'notes'],
   required: true,
-  async check(context, line) {
-    const currency = await baseCurrency(context)
-    line.amount = roundMoney(line.amount, currency)
-    return line.amount > 0 ? undefined : { amount: 'above_zero' }
+  async complete(context, line) {
+    line.amount = roundMoney(line.amount, await baseCurrency(context))
   },
+  check: (_context, { amount }) => (amount > 0 ? undefined : { amount: 'above_zero' }),
 })
 
 const loanRecord = record(loanOrders, {

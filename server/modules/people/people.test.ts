@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { asOwner } from '../../core/callers'
 import { download, upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
-import { settleStored } from './arrears'
+import { fillOlderSalaries } from './older-salaries'
 import { tellAttendance } from './months'
 import { employeeSalaries, type Settled } from './tables'
 
@@ -136,7 +136,7 @@ test('salaries of a former version learn which days they have settled, and by wh
   await owner.post(`${at}/employees/${employee_id}/settings`, { basic_salary_amount: 6000 })
   const proposed = async () =>
     (await owner.get(`${at}/employees/${employee_id}/settings?month_date=2026-03-15`)).body.data.penalty_total_amount
-  const upgrade = (january: object, february: object, needs = settleStored) =>
+  const upgrade = (january: object, february: object, needs = fillOlderSalaries) =>
     asOwner(here, async context => {
       for (const [month, settled] of Object.entries({ '2026-01-15': january, '2026-02-15': february }))
         await context.db

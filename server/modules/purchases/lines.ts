@@ -18,8 +18,6 @@ const cutToStored = <Name extends string>(values: Record<Name, number>, names: N
 }
 
 const checkLine = (_: Context, line: PurchaseLine) => {
-  cutToStored(line, ['price', 'discount_value', 'tax_value'])
-  cutToStored(line, ['quantity'], 3)
   const { total_amount, discount_amount } = purchaseLineAmounts(line)
   const errors: FieldErrors = {}
   if (!line.item_id && !line.name) errors.item_id = 'required'
@@ -44,6 +42,10 @@ export const documentLines = (table: LineTable) =>
     ],
     required: true,
     knownBy: { record: ['item_id'], price: 'price' },
+    complete(_, line: PurchaseLine) {
+      cutToStored(line, ['price', 'discount_value', 'tax_value'])
+      cutToStored(line, ['quantity'], 3)
+    },
     check: checkLine,
   })
 

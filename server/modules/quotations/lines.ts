@@ -21,12 +21,13 @@ const textsOf = (given: unknown) =>
 
 export const quotationLines = linesOf(quotationItems, 'quotation_id', {
   fields: [...amounts, 'item_id', 'name', 'description', 'code', 'brand', 'quantity', 'tax_included', 'extra_data'],
-  check(_context, line) {
+  complete(_context, line) {
     // Uses the values as they will be stored, so that saving a quotation again never changes its price.
     for (const field of amounts) line[field] = valueCasts.number(line[field], 4)
     line.quantity = valueCasts.number(line.quantity, 3)
     line.extra_data = textsOf(line.extra_data)
-
+  },
+  check(_context, line) {
     const errors: FieldErrors = {}
     for (const field of amounts) if (line[field] < 0) errors[field] = 'not_negative'
     if (line.quantity < 1) errors.quantity = texts.at_least_one

@@ -2,7 +2,7 @@ import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
 import { asDate } from '../../core/query'
 import {
-  checkUnplanned,
+  checkNoPlan,
   collectInCash,
   enteredToday,
   forgetCash,
@@ -34,7 +34,7 @@ export const followPaymentType = async (
   // Only once: whoever deletes the payment later says that the customer has not paid.
   const isNew = before?.payment_type !== 'cash' || !before.currency_sales
   const isCollected = isNew && !order.invoice_id
-  if (isCollected && before?.payment_type === 'installment') await checkUnplanned(context, document)
+  if (isCollected && before?.payment_type === 'installment') await checkNoPlan(context, document)
   // Whoever chooses cash on a later day has received it now.
   const completed_at = before && !(await enteredToday(context))(before) ? now(context) : undefined
   const payment = isCollected

@@ -9,7 +9,7 @@ import { ofItem } from '../items'
 import { items } from '../items/tables'
 import { moneyPaid, stillOwed } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
-import { billing, discount, inBase, isOfSale, isPaid, sold, soldOrders, unearnedDiscount } from './sold'
+import { billing, discount, inBase, isOfSale, isPaid, sold, soldOrders, unearnedDiscount } from './order-worth'
 import { salesOrderItems, salesOrders as orders } from './tables'
 
 // The facts for the CRM's reports and targets. All amounts are in the company's currency, at the order's exchange rate.

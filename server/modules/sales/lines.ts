@@ -45,12 +45,13 @@ const takeCost = ({ can }: Context, line: OrderLine, item_id: number | null, sen
 export const orderLines = linesOf(salesOrderItems, 'order_id', {
   fields: [...amounts, 'itemizable_type', 'itemizable_id', 'name', 'description', 'quantity', 'tax_included'],
   knownBy: { record: ['itemizable_type', 'itemizable_id'], price: 'currency_price' },
-  check: (context, line, sent) => {
+  complete(context, line, sent) {
     if (!line.itemizable_id || !line.itemizable_type) line.itemizable_type = line.itemizable_id = null
     const item_id = line.itemizable_type === modelClass.item ? line.itemizable_id : null
     takeCost(context, line, item_id, sent.currency_cost)
     Object.assign(line, { item_id, quantity: valueCasts.number(line.quantity, 3) })
-
+  },
+  check(_, line) {
     const errors: FieldErrors = {}
     for (const field of amounts) if (line[field] < 0) errors[field] = 'not_negative'
     if (!((line.currency_cost ?? 0) >= 0)) errors.currency_cost = 'wrong'

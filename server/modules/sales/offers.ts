@@ -31,8 +31,8 @@ const readSlice = (sent: unknown): OfferSlice => {
  */
 const groups = linesOf(offerGroups, 'offer_id', {
   fields: ['name', 'target', 'slices'],
+  complete: (_, group) => (group.slices = group.slices.map(readSlice)),
   check(_, group) {
-    group.slices = group.slices.map(readSlice)
     const errors: FieldErrors = {}
     for (const [index, { target_value, discount_value }] of group.slices.entries()) {
       if (target_value < 1) errors[`slices.${index}.target_value`] = 'wrong'

@@ -15,7 +15,7 @@ interface Owner {
 }
 
 /** How documents of an order describe the record to which it belongs. */
-export interface Saleable {
+interface Saleable {
   id: number
   client_received_at: Date | null
 }

@@ -4,7 +4,7 @@ import type { Context } from '../../core/context'
 import { reportScope } from '../../core/report-scope'
 import { moneyPaid } from '../payments'
 import { scheduledPayments as parts } from '../payments/tables'
-import { inBase, isOfSale, isPaid, sold, soldOrders } from './sold'
+import { inBase, isOfSale, isPaid, sold, soldOrders } from './order-worth'
 
 interface Worth {
   /** What the customer is charged: the total of the invoice, once there is one. */

@@ -6,7 +6,7 @@ import { Refusal } from '../../core/refusal'
 import type { Wanting } from '../items'
 import { bookingsOfUnits, oneDay, ordersOfUnits } from '../real-estates'
 import { realEstateItems } from '../real-estates/tables'
-import { billing } from './sold'
+import { billing } from './order-worth'
 import { salesOrderItems, salesOrders, salesSubscriptions } from './tables'
 import { texts } from './texts'
 

@@ -2,6 +2,8 @@ import { modelClass } from '@contract/models'
 import { wsmIncomingTransactionTypes, type WsmTransactionType } from '@contract/stock-transactions'
 import type { Role } from '../books'
 
+// The types of notes.
+
 interface Kind {
   /** The account on the other side of the booking. A transfer stays within the stock accounts. */
   against?: Role

@@ -6,11 +6,13 @@ import type { Reference } from '../books'
 import { kinds } from './kinds'
 import { stockLevels } from './levels'
 import { namesOf, refusal } from './replay'
-import { notBackYet, soldOf } from './returned'
+import { notBackYet, goodsOfSource } from './returned'
 import { loadSource, movedFor, type StockSource } from './sources'
 import { stockLines, stockTransactions, type Note } from './tables'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
+
+// How much a note can move: what its document leaves open, what has left before it comes back, and what nobody has reserved.
 
 type Moved = Pick<StockSource['lines'][0], 'item_id' | 'quantity'>
 
@@ -27,14 +29,19 @@ interface Moving {
 }
 
 /**
- * How much a note of a document can move of each item, in thousandths: no more than the document contains and other notes
- * have left. Goods go once and come back once, whichever paper says so, and who has given a broken piece back gets another
- * one. But what the note itself has moved already may stay while somebody has it, or has given it back.
+ * How much a note of a document can move of each item, in thousandths: what the document contains, less what its other notes
+ * have moved.
+ *
+ * - What was returned on paper before it left does not leave any more. Ten are sold, two are returned, then all is delivered:
+ *   eight leave.
+ * - Whoever has brought a piece back without a paper gets another one.
+ * - Goods come back once, whether by a refund note or by a return of their invoice.
+ * - What this note has moved already may stay as it is.
  */
 export const mostOf = async (context: Context, document: Reference, source: StockSource, { id = 0, gone }: Moving) => {
   const moved = await movedFor(context, [document, ...(source.along ?? [])], ne(stockTransactions.id, id))
   const { undoes } = source
-  const sale = undoes ?? (source.moves === 'delivery_note' ? await soldOf(context, document, source) : undefined)
+  const sale = undoes ?? (source.moves === 'delivery_note' ? await goodsOfSource(context, document, source) : undefined)
   const unmoved = sale?.returned && (await notBackYet(context, sale, id))
   const delivered =
     undoes && unmoved ? await movedFor(context, undoes.by, eq(stockTransactions.type, 'delivery_note')) : undefined
@@ -43,7 +50,8 @@ export const mostOf = async (context: Context, document: Reference, source: Stoc
     ids.map(item_id => {
       const left = thousandthsOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
       const [unwanted, stays] = [unmoved?.get(item_id) ?? 0, thousandthsOf(gone, item_id)]
-      // What left beyond the sale came back first, and belongs to none of its returns.
+      // Ten are ordered and delivered, the driver brings four back, and six are billed. If the customer returns two of those
+      // later, the four count for nothing: they were never sold.
       const beyond = Math.max(
         0,
         thousandths(delivered?.get(item_id) ?? 0) - thousandthsOf(undoes?.lines ?? [], item_id),
@@ -91,7 +99,7 @@ export const keepWithinSource = async (
  */
 export const keptOf = async (context: Context, document: Reference, moved: Map<number, number>) => {
   const source = moved.size ? await loadSource(context, document) : undefined
-  const unmoved = source && (await notBackYet(context, await soldOf(context, document, source)))
+  const unmoved = source && (await notBackYet(context, await goodsOfSource(context, document, source)))
   return new Map(
     [...moved].map(([item_id, quantity]) => [item_id, quantity + Math.min(0, unmoved?.get(item_id) ?? 0) / unit]),
   )

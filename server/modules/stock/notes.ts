@@ -30,6 +30,8 @@ import { asTheyLeft, deliveriesOf, returnable } from './returned'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
 
+// Notes are made, changed and canceled here, and with them all stock.
+
 export interface StockLine {
   item_id: number
   /** The line of its document that it moves. */
@@ -279,7 +281,7 @@ const told = (lines: Omit<NoteLine, 'id' | 'tenant_id' | 'created_at' | 'updated
   }))
 
 /** Updates stock and books after a note has changed, and raises the event. */
-const settle = async (context: Context, note: Note, lines: Parameters<typeof told>[0], before?: Stored) => {
+const followNote = async (context: Context, note: Note, lines: Parameters<typeof told>[0], before?: Stored) => {
   const itemIds = [...new Set([...lines, ...(before?.lines ?? [])].map(line => line.item_id))]
   const day = before && before.note.day < note.day ? before.note.day : note.day
   if (before || note.related_id) await keepReturnsWithin(context, note)
@@ -395,7 +397,7 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
     note,
     lines.map(line => (placed(line) && was?.warehouse_id === note.warehouse_id ? { ...line, section_id: null } : line)),
   )
-  return settle(context, note, lines, before)
+  return followNote(context, note, lines, before)
 }
 
 const markCanceled = async (context: Context, { note }: Stored) => {
@@ -407,7 +409,7 @@ const markCanceled = async (context: Context, { note }: Stored) => {
 export const cancelStock = async (context: Context, id: number) => {
   const before = await storedNote(context, id)
   if (before.note.state === 'canceled') return before.note
-  return settle(context, await markCanceled(context, before), before.lines, before)
+  return followNote(context, await markCanceled(context, before), before.lines, before)
 }
 
 /** Gives a receipt the unit costs of a purchase invoice, by item. Without `costs`, its own costs apply again. */
@@ -418,7 +420,7 @@ export const setReceiptCosts = async (context: Context, id: number, costs: Map<n
     .update(stockLines)
     .set({ landed_cost: sql`(${JSON.stringify(Object.fromEntries(costs))}::text::jsonb ->> item_id::text)::numeric` })
     .where(eq(stockLines.transaction_id, id))
-  return settle(context, before.note, lines, before)
+  return followNote(context, before.note, lines, before)
 }
 
 /**
@@ -475,7 +477,7 @@ export const cancelAutomaticNote = async (context: Context, document: Reference)
     const before = await storedNote(context, id)
     canceled.push([await markCanceled(context, before), before])
   }
-  for (const [after, before] of canceled) await settle(context, after, before.lines, before)
+  for (const [after, before] of canceled) await followNote(context, after, before.lines, before)
 }
 
 /** The goods among these lines. The others are services, or texts without an item. */

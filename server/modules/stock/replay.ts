@@ -31,6 +31,8 @@ import {
   type Worth,
 } from './valuation'
 
+// Works out anew what has happened to goods since a note: movements, values and journals.
+
 /** The position of a note in the order in which notes take effect. */
 export type Place = Pick<Note, 'day' | 'id'>
 

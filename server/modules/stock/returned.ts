@@ -74,7 +74,7 @@ const takeFrom = (gone: Gone[], { item_id, quantity, expires_at, serial_numbers 
  * The goods that have left by these deliveries until a day, the latest delivery first, without those that other notes
  * have brought back.
  */
-export const goodsGone = async ({ db }: Context, deliveries: SQL | undefined, back: Pick<Note, 'id' | 'day'>) => {
+const goodsGone = async ({ db }: Context, deliveries: SQL | undefined, back: Pick<Note, 'id' | 'day'>) => {
   const { expires_at, quantity, serial_numbers, item_id, transaction_id } = stockMovements
   const left = await db
     .select({ origin_id: transaction_id, item_id, expires_at, quantity, serials: serial_numbers })
@@ -150,7 +150,7 @@ export const returnable = async (
 }
 
 /** What a document itself has sold, together with those that move the same goods. */
-export const soldOf = async (context: Context, document: Reference, source: StockSource): Promise<SoldGoods> => {
+export const goodsOfSource = async (context: Context, document: Reference, source: StockSource): Promise<SoldGoods> => {
   const along = await Promise.all((source.along ?? []).map(one => loadSource(context, one)))
   return {
     lines: source.lines,

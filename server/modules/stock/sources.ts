@@ -8,6 +8,8 @@ import type { Reference } from '../books'
 import { stockLines, stockTransactions } from './tables'
 import { thousandths, unit } from './valuation'
 
+// What documents say of the goods that they move, and what notes have moved of these.
+
 interface SourceLine {
   id?: number | null
   item_id: number | null

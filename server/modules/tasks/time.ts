@@ -71,6 +71,7 @@ guardChanges(async (context, { table, before, after, changes }) => {
   await stopTimers(context, and(eq(timers.target_type, kindOf(tasks)), inArray(timers.target_id, ended))!)
 })
 
+/** Only for data from before 2026-12-30: timers of finished tasks ran on. */
 export const stopOlderWork = (context: Context) =>
   stopOlderTimers(
     context,

@@ -31,10 +31,12 @@ const decimals = { price: 4, quantity: 3, discount_value: 4 } as const
 export const orderLines = linesOf(posOrderItems, 'order_id', {
   fields: ['item_id', 'price', 'quantity', 'discount_type', 'discount_value', 'notes'],
   required: true,
-  check(_context, line) {
+  complete(_context, line) {
     for (const [field, kept] of Object.entries(decimals) as [keyof typeof decimals, number][])
       line[field] = valueCasts.number(line[field], kept)
     Object.assign(line, posLineAmounts(line))
+  },
+  check(_context, line) {
     const errors: FieldErrors = {}
     for (const field of ['price', 'quantity'] as const) if (line[field] < 0) errors[field] = texts.sold_below_zero
     if (line.discount_value < 0) errors.discount_value = 'not_negative'

@@ -58,7 +58,7 @@ export const stopTimers = async (context: Context, which: SQL) => {
   for (const timer of await context.db.select().from(timers).where(running)) await end(context, timer, {})
 }
 
-/** For timers that older versions have let run on. The query answers the `id` of each, and `ended_at`. */
+/** Only for data from before 2026-12-30: such timers ran on. The query answers the `id` of each, and `ended_at`. */
 export const stopOlderTimers = ({ db }: Context, ended: SQL) =>
   db.execute(sql`
     update ${timers} set stopped_at = ended_at, duration = extract(epoch from ended_at - started_at)::int

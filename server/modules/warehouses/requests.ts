@@ -94,7 +94,7 @@ onEventOf(stockTransactions, async (context, { record: { id, state } }) => {
     await updateRow(context, requestRecord, request, { status: 'pending', transaction_id: null })
 })
 
-/** For requests whose transfer was deleted in an older version. */
+/** Only for data from before 2026-12-30: the transfer of such requests was deleted. */
 export const reopenRequests = ({ db }: Context) =>
   db
     .update(stockRequests)

@@ -127,13 +127,12 @@ const changeable = async (context: Context) => {
 const sentLines = linesOf(stockLines, 'transaction_id', {
   fields: ['item_id', 'source_line_id', 'quantity', 'serial_numbers', 'expires_at', 'section_id', 'level'],
   required: true,
-  check(_, line, { custom_cost }) {
+  complete(_, line, { custom_cost }) {
     line.serial_numbers = line.serial_numbers.map(serial => String(serial).trim()).filter(Boolean)
-    if (custom_cost === undefined || custom_cost === null || custom_cost === '') return
-    const cost = asNumber(custom_cost)
-    if (cost === undefined) return { custom_cost: 'wrong' }
-    line.cost = cost
+    line.cost = asNumber(custom_cost) ?? line.cost
   },
+  check: (_, _line, { custom_cost }) =>
+    (custom_cost ?? '') !== '' && asNumber(custom_cost) === undefined ? { custom_cost: 'wrong' } : undefined,
 })
 
 /** Requests identify a line by the id of its item. */

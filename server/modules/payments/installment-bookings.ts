@@ -12,6 +12,8 @@ import { changeRow, insertRow, rowOf } from './rows'
 import { revenues, scheduledPayments, type InstallmentRow, type RevenueRow } from './tables'
 import { noWallet, walletIds } from './wallet'
 
+// What installments mean for the books: the revenues that bring their money, and journals for all that settles without any.
+
 export const isCompleted = (installment: Pick<InstallmentRow, 'status'>) => installment.status === 'completed'
 
 export const followsTotal = (row: InstallmentRow) => row.is_automatic && !row.confirmed_at
@@ -150,8 +152,9 @@ const markUnearned = async (context: Context, payable: Payable, completed: Insta
 }
 
 /**
- * The payments and returns of a document, in the order of their days. An advance counts from the document's day on. But what
- * an older version has booked with the payments stays with them.
+ * The payments and returns of a document, in the order of their days. An advance counts from the document's day on.
+ *
+ * Only for data from before 2026-12-30: what `is_older` names was booked with the payments, and stays there.
  */
 const stepsOf = async (
   context: Context,
@@ -209,7 +212,7 @@ const postInstallments = async (context: Context, document: Reference, known: Kn
 
   let [paid, received, owed, worth] = [0, 0, total, payable.worth ?? roundMoney(total * rate, base)]
   let grants = grantAccounts.map(() => 0)
-  // An older version shared what fell away by all that was paid, whenever that came.
+  // Only for data from before 2026-12-30: what fell away was shared by all that was paid, whenever that came.
   const paidInAll = payable.is_older ? amountOf(completed, currency) : 0
   let booked = { grants, relief: 0 }
   for (const { source, kind, number, date, ...step } of await stepsOf(context, payable, completed, base)) {
@@ -248,7 +251,7 @@ const postInstallments = async (context: Context, document: Reference, known: Kn
  * Call it after installments of documents have changed. It updates their revenues and journals, also those of revenues
  * that were replaced (`left`).
  */
-export const settle = async (
+export const bookInstallments = async (
   context: Context,
   documents: Reference[],
   left: (number | null | undefined)[] = [],

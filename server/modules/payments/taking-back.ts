@@ -11,7 +11,7 @@ import { Refusal } from '../../core/refusal'
 import type { Reference } from '../books'
 import { incoming } from './flows'
 import { loadPayable, type Payable } from './payables'
-import { changeRow, named } from './rows'
+import { changeRow, withoutUndefined } from './rows'
 import { revenues, scheduledPayments, type InstallmentRow, type RevenueRow } from './tables'
 import { texts } from './texts'
 
@@ -152,6 +152,6 @@ export const checkForgiven = async (
 
 /** Changes an installment, but lowers taken money only for those who may. */
 export const changeInstallment = async (context: Context, before: InstallmentRow, values: Partial<InstallmentRow>) => {
-  await checkTaken(context, before, { ...before, ...named(values) })
+  await checkTaken(context, before, { ...before, ...withoutUndefined(values) })
   return changeRow(context, scheduledPayments, before, values)
 }
