@@ -73,7 +73,7 @@ export const numericRate = () => numeric({ precision: 18, scale: 8, mode: 'numbe
 export const secret = <B extends PgColumnBuilderBase>(builder: B) => mark(builder, { secret: true })
 /**
  * The value for rows that already exist when the column is added or becomes required. It may use their other
- * columns, and other tables. Only for data from before that.
+ * columns, and other tables.
  */
 export const olderRows = <B extends PgColumnBuilderBase>(builder: B, value: SQL) => mark(builder, { olderRows: value })
 

@@ -74,7 +74,7 @@ export const storedSearch = <T extends PgTable & { id: PgColumn; search_text: Pg
     }
   }
 
-  /** For an app's `needs`: texts that were stored when each form of a letter still counted for itself. */
+  /** For an app's `needs`. Only for data from before 2026-12-30: each form of a letter still counted for itself. */
   const renew = ({ db }: Context) =>
     db.execute(sql`update ${table} set search_text = ${plainOf(table.search_text)} where search_text ~ '[؀-ۿ]'`)
 

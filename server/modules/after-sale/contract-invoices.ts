@@ -22,7 +22,8 @@ import { invoices, type InvoiceRow } from '../invoices/tables'
 import { contractDevices, serviceContracts, serviceRequests, type ContractRow } from './tables'
 import { texts } from './texts'
 
-// An invoice of a contract names a service order, and charges all counter readings of the contract up to that order.
+// What invoices of a contract charge: its price for a period, and all counter readings up to the service order that they
+// name.
 
 /** Locks the readings of a contract until the request ends, so that nobody changes them while they are charged. */
 export const holdContract = (context: Context, id: number) => takeTurns(context, `service contract ${id}`)

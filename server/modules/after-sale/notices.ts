@@ -11,7 +11,7 @@ import { members } from '../team/tables'
 import { repairs, serviceRequests, type RequestRow } from './tables'
 import { texts } from './texts'
 
-// Tells members of service orders and of the parts for repairs.
+// Tells members of service orders and of the parts for repairs. Also stores the latest note of a repair's parts.
 
 type Served = Pick<RequestRow, 'id' | 'representative_id'>
 

@@ -4,7 +4,7 @@ import type { Context } from '../../core/context'
 import { invoices } from '../invoices/tables'
 import { charges, firstFree } from './contract-invoices'
 
-// Only for data from before 2026-12-30: it did not say which months the invoice of a contract charges.
+// Only for data from before 2026-12-30: invoices of contracts did not say which months they charge.
 
 /** An invoice was made for the first months that nobody had charged then, also if an earlier invoice has come back since. */
 export const placeOlderPeriods = async ({ db }: Context) => {

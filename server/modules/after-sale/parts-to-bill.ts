@@ -11,7 +11,8 @@ import { stockLines, stockTransactions as notes } from '../stock/tables'
 import { defineBilledNotes } from '../warehouses'
 import { repairs, serviceRequests, spareParts } from './tables'
 
-// Parts that a customer pays for have no other way to him than an ordinary invoice: that of a contract charges counters.
+// Finds the parts of repairs that their customer has to pay for and no invoice bills yet. Ordinary invoices bill them, not those
+// of contracts.
 
 interface Goods {
   /** The id of the service order. */

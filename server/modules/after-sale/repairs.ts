@@ -34,7 +34,7 @@ import {
 } from './tables'
 import { texts } from './texts'
 
-// Repairs are saved, finished and confirmed here.
+// Repairs are saved and finished here, and their parts confirmed. `requests.ts` confirms the repair itself.
 
 export const repairing = 'afs_services_repairs'
 

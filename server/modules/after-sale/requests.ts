@@ -21,7 +21,7 @@ import { tellAssigned } from './notices'
 import { partsStatuses } from './parts-status'
 import { chargedOrders } from './contract-invoices'
 import { requestRecord, type AfsServiceRequest } from './request-record'
-import { completeReadings, faultsOfDevices, keepCharged, requestLines } from './served-devices'
+import { completeReadings, faultsOfDevices, checkCharged, requestLines } from './served-devices'
 import { readings, requestDevices, requestFaults, serviceContracts, serviceRequests, type RequestRow } from './tables'
 import { texts } from './texts'
 
@@ -133,7 +133,7 @@ export const requestResource = resource(requestsPath, requestRecord, {
   },
   async check(context, values, before, { devices }, former) {
     const request = { ...before, ...values }
-    if (before) await keepCharged(context, before, request, devices, former.devices)
+    if (before) await checkCharged(context, before, request, devices, former.devices)
     if (before && request.serviceable_id !== before.serviceable_id)
       if (await context.db.$count(stockTransactions, ofRequest(before.id))) throw new Refusal(409, texts.has_notes)
     return {

@@ -63,7 +63,7 @@ const asText = (rows: Reading[]) =>
     .join()
 
 /** Readings that an invoice has charged can be neither changed nor moved to another contract. */
-export const keepCharged = async (
+export const checkCharged = async (
   context: Context,
   before: RequestRow,
   { contract_id }: Partial<RequestRow>,

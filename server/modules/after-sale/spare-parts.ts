@@ -130,7 +130,7 @@ export const completeParts = async (context: Context, request: RequestRow, sent:
   )
   const lastReadings = await readingsAtLastChange(context, request.id, sent)
   const isCovered = await coversParts(context, request)
-  const settled = sent.map((line, index): PartLine => {
+  const completed = sent.map((line, index): PartLine => {
     const known = former.find(({ id }) => id === line.id)
     if (known?.is_confirmed) return { ...known }
     const item = catalog.get(line.item_id)!
@@ -150,11 +150,11 @@ export const completeParts = async (context: Context, request: RequestRow, sent:
   })
 
   const removed = former.filter(line => line.is_confirmed && !sent.some(({ id }) => id === line.id))
-  if (!removed.length) return settled
+  if (!removed.length) return completed
   const open = await openParts(context, request.id, former)
   const isOrdered = ({ id, quantity }: SparePart) =>
     !open.some(({ part, quantity: left }) => part.id === id && left === quantity)
-  return [...settled, ...removed.filter(line => !mayConfirm || isOrdered(line))]
+  return [...completed, ...removed.filter(line => !mayConfirm || isOrdered(line))]
 }
 
 /** A part goes into a unit of the service order. Confirmed parts are not checked again. */

@@ -14,7 +14,10 @@ import { repairs, serviceContracts, serviceRequests, type RequestRow } from './t
 
 // Service orders whose visit is still to come, or late.
 
-/** The time within which the contract promises a visit. Old contracts may have a longer time than is allowed today. */
+/**
+ * The time within which the contract promises a visit. Only for data from before 2026-12-30: it may be longer than is allowed
+ * today.
+ */
 const promised = sql`make_interval(
   hours => case response_unit when 'hours' then least(response_time, ${longestResponse.hours}) else 0 end,
   days => case response_unit when 'days' then least(response_time, ${longestResponse.days}) else 0 end)`

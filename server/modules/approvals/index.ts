@@ -70,7 +70,7 @@ onRecordEvent(async (context, { table, changes }) => {
   if (table === settings && changes.approval_multi_method?.[0] === 'order') await callEverybody(context)
 })
 
-/** Only for data from before 2026-12-30: takes suspended members off, and whose own record it is. */
+/** Only for data from before 2026-12-30: open approvals still wait for suspended members, or for those whose own record it is. */
 const renewOpen = async (context: Context) => {
   for (const approval of await context.db.select().from(approvals).where(isNull(approvals.approved_at)))
     await moveOn(context, approval, await dueApprovers(context, approval))

@@ -83,7 +83,7 @@ const stored = storedSearch(customerRecord, ({ company_name, client_code, contac
   ...Object.values(custom).map(String),
 ])
 
-/** Only for data from before 2026-12-30. */
+/** Only for data from before 2026-12-30: fills or renews the search texts of stored customers. */
 export const { fill: fillSearch, renew: renewSearch } = stored
 
 /** First searches everything that is stored, which is fast, and then checks the results precisely. */

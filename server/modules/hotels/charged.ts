@@ -90,7 +90,7 @@ onEventOf(hotels, async ({ db }, { name, record: hotel, changes }) => {
 })
 
 /**
- * Only for data from before 2026-12-30: it tells only what the rooms cost when the order was made. What was shown as not yet
+ * Only for data from before 2026-12-30: packages knew only what their rooms cost when the order was made. What was shown as not yet
  * charged stays so, and all else counts as agreed.
  */
 export const agreeOnOlder = async ({ db }: Context) => {

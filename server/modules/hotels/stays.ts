@@ -62,7 +62,10 @@ const spreadOver = (nights: string[], price: number) => {
   return Object.fromEntries(nights.map((night, index) => [night, prices[index]]))
 }
 
-/** What each night was sold for. Stays from before that do not name the room. */
+/**
+ * What each night was sold for. Only for data from before 2026-12-30: stays have one price for all nights, or nights that do
+ * not name the room.
+ */
 const soldNights = async (context: Context, stay: StayRow): Promise<Record<string, number>> => {
   const room = !stay.night_prices && stay.price && (await roomOfHotel(context, stay.room_id, stay.hotel_id))
   const sold = room

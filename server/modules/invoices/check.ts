@@ -19,11 +19,11 @@ import { members } from '../team/tables'
 import { invoicesFor } from './access'
 import { findInvoice, isPublished, leftToReturn, movedBy } from './documents'
 import { invoiceReference, priceInvoice, type InvoiceLine } from './lines'
-import { findRepairs } from './repairs'
+import { completeRepairs } from './repairs'
 import { invoices, type InvoiceRow } from './tables'
 import { texts } from './texts'
 
-// What a document gets and what it must keep to when it is saved.
+// Completes a document before it is saved, and refuses what does not fit.
 
 type Step = (
   context: Context,
@@ -210,7 +210,7 @@ export const completeInvoice = async (
   if (invoice().type !== 'invoices') values.payment_type = 'cash'
   const left = isReturn(invoice().type) ? await leftToReturn(context, invoice()) : undefined
   Object.assign(values, await priceInvoice(context, { ...invoice(), left }, items))
-  await findRepairs(context, invoice(), items, before?.customer_id === invoice().customer_id ? former.items : [])
+  await completeRepairs(context, invoice(), items, before?.customer_id === invoice().customer_id ? former.items : [])
   // The down payment is collected when the invoice is published. From then on it is a normal installment.
   if (!invoice().is_draft || (before && !before.is_draft) || invoice().payment_type === 'cash') values.down_payment = 0
 }

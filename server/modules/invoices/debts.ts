@@ -15,6 +15,8 @@ import { refunds } from './refunds'
 import { dueAt, inBase, isReturned, isSale } from './sums'
 import { invoices } from './tables'
 
+// What customers owe today, in all and by age.
+//
 // All sales without a customer count as one debtor: the account of walk-in customers. His id is 0 in these queries. Who may
 // not see an account, because another member looks after the customer, still sees what his own documents leave open.
 

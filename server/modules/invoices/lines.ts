@@ -112,7 +112,7 @@ export const lastPaid = async (
  * Whether the goods of a credit note come back, where nobody has said so. A line that comes to as much as before stays as
  * it was.
  */
-const findPriceOnly = async (context: Context, note: InvoiceRow & { left?: LeftOfSale }, lines: InvoiceLine[]) => {
+const completePriceOnly = async (context: Context, note: InvoiceRow & { left?: LeftOfSale }, lines: InvoiceLine[]) => {
   const isNote = note.type === 'credit_note_invoice'
   const open = lines.filter(line => undecided.has(line))
   const paid = await lastPaid(context, note, isNote ? open.flatMap(line => line.item_id ?? []) : [])
@@ -169,7 +169,7 @@ export const priceInvoice = async (
   await completeFromCatalog(context, lines, rate)
   for (const line of lines) line.currency_cost = costAtRate(line, rate)
   await tieLines(context, invoice, lines)
-  await findPriceOnly(context, invoice, lines)
+  await completePriceOnly(context, invoice, lines)
   const totals = totalFields(lines, invoice, amount => roundMoney(amount, base))
   const figures = lines.map(line => invoiceLineFigures(line, invoice))
   const share = (total: number, by: 'amount' | 'tax_amount') =>

@@ -28,7 +28,8 @@ export const placeRests = ({ db }: Context) =>
 
 /**
  * The costs of invoices get the decimals of their lines, payments count at the rate of their invoice, and what settles without
- * money is booked with the invoice and falls away with returned goods. An order matters here only if its customer has invoices, which it made look paid.
+ * money is booked with the invoice and falls away with returned goods. An order matters here only if its customer has invoices,
+ * which it made look paid.
  */
 export const renewOlder = async (context: Context) => {
   await context.db.execute(sql`

@@ -66,7 +66,7 @@ type Balanced = InvoiceRow & { balance: Balance | null }
 type Planned = { scheduled_payments: { revenue_id: number | null }[] }
 
 /** A document inside other records, with the fields to name it and to open it. */
-export const shortInvoice = only(record(invoices), [
+const shortInvoice = only(record(invoices), [
   'id',
   'model_name',
   'type',

@@ -9,8 +9,8 @@ import type { InvoiceLine } from './lines'
 import type { InvoiceRow } from './tables'
 import { texts } from './texts'
 
-// A repair hands its parts out by notes of its own. A line of an invoice that bills them names the service order, and moves no
-// goods.
+// Lines that bill the parts of a repair. They name its service order and move no goods: the repair has handed the parts out by
+// its own notes.
 
 /** Parts that a repair has handed out, that its customer has to pay for, and that no invoice bills. */
 export interface PartToBill {
@@ -39,7 +39,7 @@ export const recentOf = (context: Context, parts: PartToBill[]) => {
  * Finds the service orders whose parts the lines of a document bill, and refuses more than is left there, or than its `stored`
  * lines bill already.
  */
-export const findRepairs = async (
+export const completeRepairs = async (
   context: Context,
   { id, type, target_type, customer_id }: InvoiceRow,
   lines: InvoiceLine[],

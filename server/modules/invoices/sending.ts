@@ -16,7 +16,7 @@ import { serializeInvoice } from './signatures'
 import { invoiceSignatures } from './tables'
 import { texts } from './texts'
 
-// The ways to send a document: signed as an electronic invoice, or by mail.
+// Documents are signed as electronic invoices, and sent by mail.
 
 const mostAtOnce = 50
 

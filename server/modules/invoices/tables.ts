@@ -143,8 +143,8 @@ export const invoices = table(
     template_id: integer(),
     receiver_type: text().notNull().default('B'),
     /**
-     * Only for data from before 2026-12-30: all of its discounts, taxes and exchange differences is booked on the days of its payments, and
-     * stays there.
+     * Only for data from before 2026-12-30: its discounts, taxes and exchange differences are booked on the days of its payments, and
+     * stay there.
      */
     is_older: secret(olderRows(flag(), sql`not is_draft and not is_canceled`)),
     /** When the present version was signed. */

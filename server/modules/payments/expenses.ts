@@ -7,7 +7,7 @@ import { expenses, type ExpenseRow } from './tables'
 import { texts } from './texts'
 import { chooseWallet } from './wallet'
 
-// Money that goes out without a document.
+// Money that goes out without a document, on any account.
 
 interface ExpenseValues extends FlowValues {
   type?: ExpenseRow['type']

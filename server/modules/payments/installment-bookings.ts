@@ -151,11 +151,7 @@ const markUnearned = async (context: Context, payable: Payable, completed: Insta
     await changeRow(context, scheduledPayments, row, { unearned: unearned[index] })
 }
 
-/**
- * The payments and returns of a document, in the order of their days. An advance counts from the document's day on.
- *
- * Only for data from before 2026-12-30: what `is_older` names was booked with the payments, and stays there.
- */
+/** The payments and returns of a document, in the order of their days. An advance counts from the document's day on. */
 const stepsOf = async (
   context: Context,
   { date, returns = [], is_older }: Payable,
@@ -163,6 +159,7 @@ const stepsOf = async (
   base: string,
 ) => {
   const received = await receivedFor(context, completed, base)
+  // Only for data from before 2026-12-30: what `is_older` names was booked with the payments, and stays on their days.
   const payments = completed.map(row => ({
     source: { type: modelClass.scheduledPayment, id: row.id },
     kind: 'scheduled_payment' as const,

@@ -63,7 +63,7 @@ export const collectsOnInvoices = async (context: Context) =>
 const awaitsInvoice = async (context: Context, payable: Payable) =>
   payable.is === 'order' && (await collectsOnInvoices(context))
 
-export const dueOf = async (context: Context, document: Reference, payable: Payable) =>
+const dueOf = async (context: Context, document: Reference, payable: Payable) =>
   dueAfter(payable, (await installmentsOf(context, document)).filter(isCompleted))
 
 /** What is due again. Whoever then pays it says himself how, and where the money goes. */

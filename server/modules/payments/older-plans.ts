@@ -3,7 +3,7 @@ import type { Context } from '../../core/context'
 import { findPayable, payableOf } from './payables'
 import { documentsWithPlans, scheduledPayments } from './tables'
 
-// Only for data from before 2026-12-30: it tells which installments somebody had planned.
+// Only for data from before 2026-12-30: marks installments as planned that were taken for unplanned.
 
 /** The documents whose installments ask for more than their total: somebody has paid beside a plan for all of it. */
 const overplanned = async (context: Context) => {

@@ -20,7 +20,7 @@ import { payments, type PaymentRow } from './tables'
 import { texts } from './texts'
 import { chooseWallet } from './wallet'
 
-// Money that goes out for a document, such as a purchase invoice, or as a general expense.
+// Payments for documents, such as purchase invoices. One without a document is a general expense.
 
 export const paymentsOf = ({ db }: Context, document: Reference) =>
   db.select().from(payments).where(payables.namesPayable(payments, document)).orderBy(payments.id)

@@ -15,6 +15,8 @@ import { changeRow, withoutUndefined } from './rows'
 import { revenues, scheduledPayments, type InstallmentRow, type RevenueRow } from './tables'
 import { texts } from './texts'
 
+// Who may take back money, and who may settle an old debt without any.
+//
 // Money that was taken stays. Whoever has entered it corrects himself on the same day of the company. Later, or if it is
 // another's or confirmed, that takes the right to confirm payments. Returns leave documents of their own and lower nothing.
 

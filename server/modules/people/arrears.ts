@@ -71,7 +71,7 @@ const openDays = (recorded: Figures['absent'], settled: Figures['absent'][]) => 
   )
 }
 
-/** Only for data from before 2026-12-30: a salary that was paid there may not know what it has settled. */
+/** Only for data from before 2026-12-30: a salary does not say what it has settled until `fillOlderSalaries` has run. */
 const isUnknown = ({ settled }: Pick<SalaryRow, 'settled'>) => !Object.keys(settled).length
 
 /**

@@ -108,7 +108,7 @@ const follow = async (context: Context, invoice: InvoiceRow, before?: InvoiceRow
 }
 
 /** An invoice has one settlement, in its own currency or in the company's. A second one replaces the first. */
-const settle = async (context: Context) => {
+const saveSettlement = async (context: Context) => {
   const invoice = (await visibleRecord(context, type, context.params.id, { hold: true })) as InvoiceRow
   await holdBooks(context)
   if (stateOf(invoice) !== 'open') throw new Refusal(409, texts.not_published)
@@ -154,7 +154,7 @@ export default [
     check: (context, invoice, _before, lines) => faultsOfBilling(context, invoice, lines),
     follow,
   }),
-  post(`${base}/invoices/{id}/settlement`, settle, { can: 'pms_invoices_update' }),
+  post(`${base}/invoices/{id}/settlement`, saveSettlement, { can: 'pms_invoices_update' }),
   ...resource(`${base}/suppliers/payments`, paymentRecord, {
     methods: ['list', 'get'],
     fields: [],

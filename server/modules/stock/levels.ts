@@ -5,7 +5,7 @@ import type { Context } from '../../core/context'
 import { isOutgoing } from './kinds'
 import { stockLines, stockMovements, stockTransactions } from './tables'
 
-// Stock is always worked out as a sum and never stored. Each of these is a subquery; `where` can use `warehouse_id` and
+// How much of each item is in a warehouse, and how much is reserved. It is always worked out as a sum and never stored. Each of these is a subquery; `where` can use `warehouse_id` and
 // `item_id`.
 
 /** `(warehouse_id, item_id, expires_at, quantity)`: goods that are reserved by pending notes. */

@@ -12,7 +12,8 @@ import { stockLines, stockTransactions, type Note } from './tables'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
 
-// How much a note can move: what its document leaves open, what has left before it comes back, and what nobody has reserved.
+// How much a note can move: no more than its document leaves open, no more back than has left, and nothing that others have
+// reserved.
 
 type Moved = Pick<StockSource['lines'][0], 'item_id' | 'quantity'>
 
@@ -50,8 +51,8 @@ export const mostOf = async (context: Context, document: Reference, source: Stoc
     ids.map(item_id => {
       const left = thousandthsOf(source.lines, item_id) - thousandths(moved.get(item_id) ?? 0)
       const [unwanted, stays] = [unmoved?.get(item_id) ?? 0, thousandthsOf(gone, item_id)]
-      // Ten are ordered and delivered, the driver brings four back, and six are billed. If the customer returns two of those
-      // later, the four count for nothing: they were never sold.
+      // What left beyond the sale was never sold, so its coming back is no return. Ten are ordered and delivered, the driver
+      // brings four back, and six are billed. Later the customer returns two of those: they come in too.
       const beyond = Math.max(
         0,
         thousandths(delivered?.get(item_id) ?? 0) - thousandthsOf(undoes?.lines ?? [], item_id),
@@ -76,7 +77,7 @@ export const openGoodsOf = async (context: Context, document: Reference) => {
 }
 
 /** The notes for a document cannot move more than the document contains. */
-export const keepWithinSource = async (
+export const checkWithinSource = async (
   context: Context,
   document: Reference,
   source: StockSource,
@@ -119,7 +120,7 @@ export const canReturn = (note: Note, moved?: Note) =>
  * No more can be returned than was moved, and not before. Checks this for the note itself, and for all that return some
  * of its goods, also by way of a document.
  */
-export const keepReturnsWithin = async (context: Context, changed: Note) => {
+export const checkReturnsWithin = async (context: Context, changed: Note) => {
   const { db } = context
   const ids = [changed.id, changed.related_id ?? changed.id]
   const { origin_id, item_id, quantity } = stockLines
@@ -146,7 +147,7 @@ export const keepReturnsWithin = async (context: Context, changed: Note) => {
 }
 
 /** Nobody takes what a pending note has reserved. */
-export const keepHeldStock = async (context: Context, itemIds: number[]) => {
+export const checkHeldStock = async (context: Context, itemIds: number[]) => {
   const { db } = context
   // Usually nothing is reserved, and then there is nothing to add up.
   const held = await db

@@ -14,7 +14,7 @@ import { customers } from '../customers/tables'
 import { items } from '../items/tables'
 import { suppliers } from '../suppliers/tables'
 import { kinds } from './kinds'
-import { canReturn, keepHeldStock, keepReturnsWithin, keepWithinSource, mostOf, thousandthsOf } from './limits'
+import { canReturn, checkHeldStock, checkReturnsWithin, checkWithinSource, mostOf, thousandthsOf } from './limits'
 import { refusal, replay, tellRevalued } from './replay'
 import { loadSource, notesOf, openOf, takeOpen, type StockSource } from './sources'
 import {
@@ -26,7 +26,7 @@ import {
   type Note,
   type NoteLine,
 } from './tables'
-import { asTheyLeft, deliveriesOf, returnable } from './returned'
+import { asTheyLeft, deliveriesOf, limitToReturnable } from './returned'
 import { texts } from './texts'
 import { thousandths, unit } from './valuation'
 
@@ -284,10 +284,10 @@ const told = (lines: Omit<NoteLine, 'id' | 'tenant_id' | 'created_at' | 'updated
 const followNote = async (context: Context, note: Note, lines: Parameters<typeof told>[0], before?: Stored) => {
   const itemIds = [...new Set([...lines, ...(before?.lines ?? [])].map(line => line.item_id))]
   const day = before && before.note.day < note.day ? before.note.day : note.day
-  if (before || note.related_id) await keepReturnsWithin(context, note)
+  if (before || note.related_id) await checkReturnsWithin(context, note)
   await replay(context, note, itemIds, { day, id: note.id })
   await tellRevalued(context, before ? [before.note, note] : [note])
-  await keepHeldStock(context, itemIds)
+  await checkHeldStock(context, itemIds)
 
   const [was, is] = [told(before?.lines ?? []), told(lines)]
   await raise(context, {
@@ -384,7 +384,7 @@ export const moveStock = async (context: Context, move: StockMove): Promise<Note
   const known = isTied ? before.lines.map(line => ({ ...line, cost: null, worth: null })) : (before?.lines ?? [])
   const stored = isTied ? [] : (before?.lines ?? [])
   const lines = await completeLines(context, note, move.lines ?? known, stored, source)
-  if (source) await keepWithinSource(context, reference!, source, { id: note.id, lines, gone: goneWith(before) })
+  if (source) await checkWithinSource(context, reference!, source, { id: note.id, lines, gone: goneWith(before) })
   if (before) await context.db.delete(stockLines).where(eq(stockLines.transaction_id, note.id))
   await insertAll(context, stockLines, lines)
   // Saving a note again must not move goods back to the shelf where they were at its time.
@@ -516,7 +516,7 @@ export const moveWhatIsOpen = async (
   const date = how.date ?? existing?.date ?? now(context)
   const deliveries = deliveriesOf(source.moves, null, source)
   const back = { id: existing?.id ?? 0, date, day: dayOf(context, date, existing) }
-  const onDay = deliveries ? await returnable(context, source.undoes!, deliveries, back, most) : undefined
+  const onDay = deliveries ? await limitToReturnable(context, source.undoes!, deliveries, back, most) : undefined
   const lines = source.lines.flatMap(({ id, item_id, quantity, cost, worth, expires_at }, index) => {
     if (!goods.some(({ id }) => id === item_id)) return []
     const limit = most.get(item_id!)!

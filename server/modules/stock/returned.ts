@@ -113,7 +113,7 @@ const quantitiesOf = (gone: Gone[]) => {
  * Lowers `most` to what can come back of these deliveries. A paper may be dated before its goods have left. They come back
  * on the day on which they left, then, and only what the customer has beyond his purchase. Returns that day.
  */
-export const returnable = async (
+export const limitToReturnable = async (
   context: Context,
   undoes: SoldGoods,
   deliveries: SQL,

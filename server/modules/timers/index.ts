@@ -58,12 +58,13 @@ export const stopTimers = async (context: Context, which: SQL) => {
   for (const timer of await context.db.select().from(timers).where(running)) await end(context, timer, {})
 }
 
-/** Only for data from before 2026-12-30: such timers ran on. The query answers the `id` of each, and `ended_at`. */
+/** Only for data from before 2026-12-30: ends timers that ran on. `ended` gives the `id` and `ended_at` of each. */
 export const stopOlderTimers = ({ db }: Context, ended: SQL) =>
   db.execute(sql`
     update ${timers} set stopped_at = ended_at, duration = extract(epoch from ended_at - started_at)::int
     from (${ended}) ended where ended.id = ${timers.id} and stopped_at is null and started_at < ended_at`)
 
+/** Only for data from before 2026-12-30: timers of former members ran on. */
 const stopOfFormerMembers = (context: Context) =>
   stopOlderTimers(
     context,

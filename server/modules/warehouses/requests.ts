@@ -94,7 +94,7 @@ onEventOf(stockTransactions, async (context, { record: { id, state } }) => {
     await updateRow(context, requestRecord, request, { status: 'pending', transaction_id: null })
 })
 
-/** Only for data from before 2026-12-30: the transfer of such requests was deleted. */
+/** Only for data from before 2026-12-30: requests stayed completed when their transfer was deleted. */
 export const reopenRequests = ({ db }: Context) =>
   db
     .update(stockRequests)
