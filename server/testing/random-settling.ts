@@ -13,7 +13,7 @@ export const settlingOperations = (tools: Tools) => {
   let ordered = 0
   const line = (more: object = {}) => {
     const item_id = pick(items).id
-    const item = { item_id, itemizable_type: modelClass.item, itemizable_id: item_id }
+    const item = { item_id, itemizable_type: modelClass.item, itemizable_id: item_id, service_order_id: null }
     return { ...item, quantity: pick([1, 2, 3]), currency_price: figure(200, 3), tax_value: 14, ...more }
   }
   /** One item at two prices, and lines with the full tax, a lower one and none. */

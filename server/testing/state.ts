@@ -59,6 +59,8 @@ const mayDiffer = {
     'stock_transaction_items.transaction_id',
     'afs_readings.device_id',
   ],
+  'goods that name no line of their document belong to the first with that item that is open; their value is compared above':
+    ['stock_transaction_items.price', 'stock_transaction_items.worth'],
   'a counter is read from where it stood': ['previous_amount'],
   'a stay keeps the price of each night that it once had': ['hms_room_reservations.night_prices'],
 }
