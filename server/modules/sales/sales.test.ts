@@ -140,7 +140,9 @@ test.each([
   const { revenue_id } = await owner.create(installments, { ...payable, ...paid })
   await owner.post(`${installments}/bulk`, { ...payable, payments: waiting(after) })
   const left = await asOwner(here, async context => {
-    await context.db.update(scheduledPayments).set({ is_unplanned: sql`status = 'completed'` })
+    // It came at noon, so that its day is the same for everybody.
+    const completed_at = sql`case status when 'completed' then pay_at end`
+    await context.db.update(scheduledPayments).set({ is_unplanned: sql`status = 'completed'`, completed_at })
     await markPlanned(context)
     await cancelRevenue(context, revenue_id)
     return installmentsOf(context, { type: payable.payable_type, id: payable.payable_id })
