@@ -98,10 +98,11 @@ test('what is added to a cash order on a later day is due, and cash that is chos
   expect(await raise()).toMatchObject({ sales: 300, collection: 100 })
   // Once the rest is paid, too, only that can be taken back, and the first 100 stay.
   const rest = { payable_type: modelClass.salesOrder, payable_id: cash.id, status: 'completed', amount: 200 }
-  const { id } = await owner.create(installments, rest)
+  // Planned for later, it can be deleted whatever the clock says.
+  const { id } = await owner.create(installments, { ...rest, pay_at: future })
   const cheaper = { items: [line({ quantity: 1 })] }
   expect((await owner.put(`${orders}/${cash.id}`, cheaper)).body.errors).toHaveProperty('total')
-  await owner.delete(`${installments}/${id}`)
+  expect((await owner.delete(`${installments}/${id}`)).status).toBe(200)
   expect(await put(cash.id, cheaper)).toMatchObject({ sales: 100, collection: 100 })
   // Whoever corrects the currency still has all of it.
   const pounds = { currency: 'EGP', currency_rate: 1, items: [line()] }
