@@ -6,6 +6,8 @@ import { apiClient, buildFormData, centralApiClient, pathSegment, type RequestCo
 import { t } from './i18n'
 import { agreed } from './stores/dialogs'
 
+// Reads, creates, changes and deletes the records of one collection on the server, and keeps the loaded list up to date.
+
 export type AnyRecord = Record<string, any>
 export type Id = number | string
 

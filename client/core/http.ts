@@ -13,6 +13,9 @@ import { selectedBranchId } from './stores/branch'
 import { useDialogsStore } from './stores/dialogs'
 import { getAuthToken, tellEnded } from './stores/session'
 
+// Sends every request to the server. Adds who asks and from where, shows what the server says to it, and tells the pages
+// when something has changed.
+
 type Headers = Record<string, string>
 
 export interface RequestConfig {

@@ -23,6 +23,9 @@ import {
   type RequestConfig,
 } from './http'
 
+// Makes the store of an app. From each `collection(...)` it gets a list and the actions that read and change it, such as
+// `fetchSuppliers` and `storeSupplier`.
+
 interface CollectionOptions extends Omit<DeleteOptions, 'crudUpdate'> {
   /**
    * The address below the store's. `{name}` stands for a field of the record or query. The default is the key in kebab

@@ -20,6 +20,9 @@ import { findTenantByKey } from './tenants'
 import { say, speakingFor, type Locale } from './texts'
 import { countTraffic } from './traffic'
 
+// Answers the requests to the API: finds the company and the caller, asks whether he may, runs the endpoint in a
+// transaction, and turns errors into refusals that people can read.
+
 /**
  * Database errors for values that do not fit their column, characters that a text cannot hold, and texts too long for
  * an index.

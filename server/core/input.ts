@@ -10,6 +10,8 @@ import { asList, asNumber, asObject } from './query'
 import { invalid, type FieldErrors } from './refusal'
 import { fieldLabel } from './texts'
 
+// Turns what a request has sent into values that the columns of a table can store, and refuses all else.
+
 const allowedMarkup: sanitizeHtml.IOptions = {
   allowedTags,
   allowedAttributes: { '*': allowedAttributes },

@@ -11,6 +11,8 @@ import { dealt, idsOf, many, record, versionOf, type Field, type Fields, type Re
 import { collecting, invalid, type FieldErrors } from './refusal'
 import { insertableParts } from './rows'
 
+// Reads, checks and stores the lines of documents, such as the items of an invoice.
+
 type Row = Record<string, any>
 
 /** The kinds of lines of a document, by the names of their fields. */

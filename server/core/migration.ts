@@ -3,6 +3,8 @@ import type { Db } from './db'
 import { isOwnIndex, isOwnReference, role, schema, type ColumnShape, type TableShape } from './schema'
 import { CannotStart, tellingHowFar, type Tell } from './start'
 
+// Brings the tables of any earlier version in line with those that the code describes.
+
 const rowsOf = async <Row>(db: Db, statement: string) =>
   ((await db.execute(sql.raw(statement))) as unknown as { rows: Row[] }).rows
 

@@ -11,6 +11,8 @@ import { logFailure, withoutValues } from './start'
 import { tenants, type Tenant } from './tenants'
 import { oneAtATime } from './workers'
 
+// Sends stored rows, such as mails, to other hosts, and tries again when that fails.
+
 /** Columns for tables whose rows are sent to other hosts. */
 export const sending = () => ({
   sent_at: moment(),

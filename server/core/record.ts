@@ -7,6 +7,8 @@ import { readAnew, readOnce, type Context } from './context'
 import { onEventOf, type Changes } from './events'
 import { asId } from './query'
 
+// Describes how a table's rows are answered as records, with what belongs to them in other tables.
+
 type Row<T extends PgTable> = InferSelectModel<T>
 
 /**

@@ -17,6 +17,8 @@ import { listsOf } from './resource/lists'
 import { endpointsOf, type EndpointName, type ResourceOptions, type Right } from './resource/options'
 import { showsRecords } from './visible-record'
 
+// Makes the endpoints of one kind of record from a short description. The files in `resource/` do the work.
+
 // What apps need to describe their resources.
 export { differ, enteredBy, refuseChanged, refuseStale } from './resource/changes'
 export { byTextOf, during, equals, holdsNames, inWorkingBranch, isOther, matches, running } from './resource/conditions'

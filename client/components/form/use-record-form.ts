@@ -15,6 +15,9 @@ import { refusalsKey, refusalsOf, type Refusals } from './refusals'
 import { storedKey } from './stored'
 import { typedSince } from './typed-since'
 
+// The state of a form that creates or edits one record: its values, rules and errors, how it loads and saves, and what
+// happens when somebody else has changed the record meanwhile.
+
 /** A value that begins as null or as an empty list can become anything. */
 type Opened<Own> = { [Name in keyof Own]: Own[Name] extends null | undefined | never[] ? any : Own[Name] }
 /** Leaves out an object whose names are known only at run time. */

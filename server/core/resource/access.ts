@@ -12,6 +12,8 @@ import { outside, type AnyRow, type RecordType } from '../record'
 import { forbidden, notFound, Refusal } from '../refusal'
 import type { ResourceOptions, Right } from './options'
 
+// Decides which records of a resource the caller sees, changes and deletes.
+
 /** What a resource is made of. */
 export interface Described {
   path: string

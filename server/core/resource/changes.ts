@@ -13,6 +13,8 @@ import { insertAll } from '../rows'
 import { collecting, invalid, notFound, Refusal, type FieldErrors } from '../refusal'
 import type { Described, RowAccess } from './access'
 
+// Creates, changes and deletes the records of a resource, with their rules, lines and events.
+
 /** For `complete`: a new record belongs to the member who enters it. */
 export const enteredBy =
   <Column extends string>(column: Column) =>

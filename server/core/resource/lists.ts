@@ -12,6 +12,8 @@ import type { Described, RowAccess } from './access'
 import { equals, inWorkingBranch, isOther, matches } from './conditions'
 import type { ListPart } from './options'
 
+// Finds and sorts what a list of a resource shows, as a page or as a spreadsheet.
+
 interface Part {
   per_page: number
   offset: number

@@ -12,6 +12,8 @@ import type { Query } from '../query'
 import type { AnyRow } from '../record'
 import type { FieldErrors } from '../refusal'
 
+// What an app can say about a resource.
+
 type RowOf<T extends PgTable> = PgTable extends T ? AnyRow : T['$inferSelect']
 type Name<T extends PgTable> = keyof RowOf<T> & string
 

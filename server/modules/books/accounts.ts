@@ -13,6 +13,9 @@ import { freeCodes, type Parent } from './codes'
 import { accounts, journalLines } from './tables'
 import { texts } from './texts'
 
+// Finds the accounts on which journals are posted, and makes those of customers, suppliers, cash boxes and others who own
+// one.
+
 /** A record of any kind: its class name and its id. */
 export interface Reference {
   type: string

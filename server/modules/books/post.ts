@@ -18,6 +18,8 @@ import { costCenters, costShares, journalLines, journals } from './tables'
 import { texts } from './texts'
 import type { JournalKind } from './titles'
 
+// Writes the journals of the books. Every document that moves money is posted here, and taken out again.
+
 type Journal = typeof journals.$inferSelect
 
 export interface Posting {
