@@ -169,10 +169,6 @@ const partOf = (type: string, id: SQLWrapper) => sql`part.payable_type = ${type}
 export const paidOn = (type: string, id: SQLWrapper) =>
   sumOf(scheduledPayments, sql`${partOf(type, id)} and part.status = 'completed'`, earned)
 
-/** How much a customer has paid for an order and its invoice together. */
-export const paidOnOrder = (id: SQLWrapper) =>
-  sumOf(scheduledPayments, sql`part.order_id = ${id} and part.status = 'completed'`, earned)
-
 /** How much the company has paid for a document, in its currency. */
 export const paidOutOn = (type: string, id: SQLWrapper) => sumOf(payments, partOf(type, id))
 

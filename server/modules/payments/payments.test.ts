@@ -13,7 +13,6 @@ import { credit, debit, postJournal, type Reference } from '../books'
 import { bankAccounts } from '../books/tables'
 import { currencyExchangeRates } from '../common/tables'
 import { settings } from '../settings/tables'
-import { paidOnOrder } from './payables'
 import { texts } from './texts'
 
 const cash = 'Main Treasury (EGP)'
@@ -223,11 +222,8 @@ test("an invoice takes its order's installments up to its total, and hands them 
   const invoice = await run(newDocument, 'invoice', { total: 800, order })
   expect([await plan(invoice), await plan(order)]).toEqual([['800 completed'], ['200 pending', '200 completed']])
   expect(await balances()).toEqual({ walkIn: -200, sales: -800, [cash]: 1000 })
-  const [paid] = await run(
-    rowsOf,
-    sql`select ${paidOnOrder(sql`${order.id}`)} as order, ${payments.paidOn(invoice.type, sql`${invoice.id}`)} as invoice`,
-  )
-  expect(paid).toEqual({ order: 1000, invoice: 800 })
+  const [paid] = await run(rowsOf, sql`select ${payments.paidOn(invoice.type, sql`${invoice.id}`)} as invoice`)
+  expect(paid).toEqual({ invoice: 800 })
 
   await run(changeDocument, invoice, { state: 'canceled' })
   expect(await plan(order)).toEqual(['200 pending', '800 completed', '200 completed'])
