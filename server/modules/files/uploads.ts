@@ -1,5 +1,6 @@
 import { and, count, eq, gt, inArray, isNotNull, lt, not, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
+import { networkOf } from '../../core/network'
 import { invalid, Refusal } from '../../core/refusal'
 import { attached } from './access'
 import { deleteFiles, keepFile, receive } from './disk'
@@ -17,12 +18,12 @@ const most = { files: 100, bytes: 300 * megabyte }
 export const takesUploads = { for: 'anyone', ownTransactions: true, largestBody: largest + 2 ** 16 } as const
 
 const checkAmount = async (context: Context) => {
-  await takeTurns(context, `uploads from ${context.address}`)
+  await takeTurns(context, `uploads from ${networkOf(context)}`)
   const lately = gt(fileEntries.created_at, sql`now() - interval '15 minutes'`)
   const [sent] = await context.db
     .select({ files: count(), bytes: sql`coalesce(sum((${fileEntries.detail} ->> 'size')::int), 0)`.mapWith(Number) })
     .from(fileEntries)
-    .where(and(eq(fileEntries.sender, context.address), lately))
+    .where(and(eq(fileEntries.sender, networkOf(context)), lately))
   if (sent.files >= most.files || sent.bytes >= most.bytes) throw new Refusal(429, 'too_many_attempts')
 }
 
@@ -38,7 +39,7 @@ export const keepUpload = async (context: Context, given: unknown, field = ownUp
   if (mime_type === unknownType || (kinds && !isOneOf(mime_type, kinds))) throw invalid({ file: 'file_type' })
   return keepFile(context, file, async (inner, insert) => {
     await checkAmount(inner)
-    const entry = await insert({ disk: 'public', sender: context.address, waits_for: field })
+    const entry = await insert({ disk: 'public', sender: networkOf(context), waits_for: field })
     return (await fileRecord.complete(inner, [entry]))[0]
   })
 }

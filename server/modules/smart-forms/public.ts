@@ -4,6 +4,7 @@ import { and, eq, gt, sql } from 'drizzle-orm'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { companyTimeZone, now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
+import { networkOf } from '../../core/network'
 import { asList, asObject, asText } from '../../core/query'
 import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { raiseCreated } from '../../core/rows'
@@ -37,7 +38,8 @@ const formAt = async ({ db, params }: Context, { held = false } = {}) => {
 const unavailable = () => new Refusal(403, texts.unavailable)
 
 /** One network address may be a whole office, so each browser also has its own id. */
-const senderOf = ({ address, header }: Context) => fingerprint([JSON.stringify([address, header('client-browser')])])
+const senderOf = (context: Context) =>
+  fingerprint([JSON.stringify([networkOf(context), context.header('client-browser')])])
 
 const hasSent = async ({ db }: Context, { id }: FormRow, sender: string) => {
   const lately = gt(submissions.created_at, sql`now() - interval '24 hours'`)
