@@ -28,6 +28,10 @@ export const renewSession = async ({ db }: Context, { id, last_used_at }: typeof
   await db.update(sessions).set({ last_used_at: new Date(), expires_at: newExpiry() }).where(eq(sessions.id, id))
 }
 
+/** Logs a user out everywhere. His phone then hears of nothing more. */
+export const endSessions = ({ db }: Context, user_id: number) =>
+  db.delete(sessions).where(eq(sessions.user_id, user_id))
+
 /** Logs out everybody who knows the old password. Only the session that changes it stays. */
 export const storePassword = async ({ db, session }: Context, user_id: number, hash: string) => {
   await db.update(users).set({ password: hash }).where(eq(users.id, user_id))

@@ -11,7 +11,7 @@ import { forbidden } from '../../core/refusal'
 import { matches, resource, type ResourceOptions } from '../../core/resource'
 import { checkNewPassword } from '../auth/password'
 import { portal } from '../auth/portal'
-import { storePassword } from '../auth/sessions'
+import { endSessions, storePassword } from '../auth/sessions'
 import { authCodes, users } from '../auth/tables'
 import { userRecord } from '../auth/users'
 import { inviteMember } from '../team/invitations'
@@ -57,7 +57,8 @@ const renewLinks = async (context: Context, user_id: number) => {
   if (holder && !holder.deleted_at) await inviteMember(context, holder)
 }
 
-const saved: ResourceOptions<typeof users>['saved'] = async (context, { id, email }, { password }, before) => {
+const saved: ResourceOptions<typeof users>['saved'] = async (context, { id, email, active }, { password }, before) => {
+  if (!active) await endSessions(context, id)
   if (password) await storePassword(context, id, password)
   if (before && email !== before.email) await renewLinks(context, id)
   if (password) return { password: hiddenChange }
@@ -69,7 +70,7 @@ const withPassword = (endpoint: Endpoint): Endpoint => ({
   ownTransactions: true,
   answer: async context => {
     const given = context.body.password_phrase || context.body.password
-    const password = given && (await hashPassword(checkNewPassword(given, 'password')))
+    const password = given && (await hashPassword(await checkNewPassword(given, 'password')))
     return storeOnce(context, inner => endpoint.answer({ ...inner, body: reshaped(inner.body, { password }) }))
   },
 })

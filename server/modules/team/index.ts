@@ -8,7 +8,7 @@ import memberImport from './member-import'
 import notes from './notes'
 import permissionSets from './permission-sets'
 import { sample } from './seed'
-import staff from './staff'
+import staff, { endOlderSessions } from './staff'
 import teams from './teams'
 import whatsapp from './whatsapp'
 
@@ -26,4 +26,4 @@ const endpoints = [
   ...whatsapp,
 ]
 
-export default defineApp({ endpoints, sample })
+export default defineApp({ endpoints, sample, needs: { sessions_of_disabled: endOlderSessions } })

@@ -1,4 +1,4 @@
-import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, isNotNull, isNull, ne, not, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { PermissionKey } from '@contract/apps'
 import { isTruthy } from '@contract/values'
@@ -9,8 +9,9 @@ import { tie } from '../../core/record'
 import { forbidden } from '../../core/refusal'
 import { differ, equals, matches, resource, type ResourceOptions } from '../../core/resource'
 import { portal } from '../auth/portal'
+import { endSessions } from '../auth/sessions'
 import { sessions, users } from '../auth/tables'
-import { led } from './access'
+import { activeMembers, led } from './access'
 import { inviteMember } from './invitations'
 import { colleagueRecord, looksAfterMembers, memberRecord } from './members'
 import { checkAllRightsHeld, checkNotAbove, checkRightsChange, readRights, rightsOf } from './rights'
@@ -141,6 +142,7 @@ const options: ResourceOptions<typeof members> = {
   check,
   saved: async (context, row, body) => {
     await inviteMember(context, row as Row)
+    if (!row.activated) await endSessions(context, row.user_id)
     if (body.filter_ids === undefined) return
     const changes = await tie(context, memberFilters, { member_id: row.id }, 'filter_id', asIds(body.filter_ids))
     // If a member could remove his own data filters, they would not limit him.
@@ -155,8 +157,15 @@ const options: ResourceOptions<typeof members> = {
     if (is_owner) throw forbidden()
     await checkNotAbove(context, member as Row)
     await db.update(members).set({ deleted_at: new Date() }).where(eq(members.id, id))
-    await db.delete(sessions).where(eq(sessions.user_id, user_id))
+    await endSessions(context, user_id)
   },
+}
+
+/** Only for data from before 2026-12-31: whoever was disabled stayed logged in. */
+export const endOlderSessions = ({ db }: Context) => {
+  const disabled = db.select({ id: members.user_id }).from(members).where(not(activeMembers!))
+  const inactive = db.select({ id: users.id }).from(users).where(eq(users.active, false))
+  return db.delete(sessions).where(or(inArray(sessions.user_id, disabled), inArray(sessions.user_id, inactive)))
 }
 
 const { update, updateField } = resource(path, memberRecord, { ...options, methods: ['update'] }).endpoints

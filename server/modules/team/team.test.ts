@@ -51,6 +51,22 @@ describe('members', () => {
     expect((await lastMail()).to).not.toBe('ali@staff.example')
   })
 
+  test('whoever is disabled is logged out, and still is when he is enabled again', async () => {
+    const { owner, member } = await setUp()
+    for (const [path, field, id] of [
+      ['modules/team/members', 'activated', 'id'],
+      ['modules/common/resources/users', 'active', 'user_id'],
+    ] as const) {
+      const clerk = await member()
+      const seen = []
+      for (const value of [true, false, true]) {
+        await owner.put(`${path}/${clerk[id]}`, { [field]: value })
+        seen.push((await clerk.get('auth/user')).status)
+      }
+      expect(seen).toEqual([200, 401, 401])
+    }
+  })
+
   test('nobody gives or takes what he lacks, whichever way he tries', async () => {
     const { owner, member, hire } = await setUp()
     const manager = await member({
