@@ -28,6 +28,12 @@ export const filled = (words: Words, values: Record<string, string | number | Re
   return [fill('en'), fill('ar')]
 }
 
+const mostNamed = 5
+
+/** For a text that would be too long with all these names. */
+export const firstOf = (names: string[]) =>
+  [...names.slice(0, mostNamed), ...(names.length > mostNamed ? ['…'] : [])].join(', ')
+
 /** Texts that all apps use. */
 const texts = {
   created: ['Created successfully', 'تم الإنشاء بنجاح'],
@@ -109,6 +115,10 @@ const texts = {
   ],
   too_long: ['{field} is too long', 'قيمة حقل {field} طويلة جدًا'],
   too_short: ['{field} needs at least 8 characters', 'يجب ألا يقل حقل {field} عن 8 أحرف'],
+  too_common: [
+    'Many people use this password, so it is soon guessed. Please choose another one',
+    'كلمة المرور هذه شائعة ويسهل تخمينها. يرجى اختيار كلمة مرور أخرى',
+  ],
   above_zero: ['{field} must be above 0', 'يجب أن تكون قيمة حقل {field} أكبر من 0'],
   not_negative: ['{field} cannot be below 0', 'لا يمكن أن تقل قيمة حقل {field} عن 0'],
   only_once: ['{field} can be selected only once', 'يمكن اختيار {field} مرة واحدة فقط'],

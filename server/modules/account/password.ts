@@ -12,7 +12,7 @@ import { users } from '../auth/tables'
 export const changePassword = async (context: Context) => {
   const { oldPassword, newPassword } = context.body
   const { id, email } = context.user!
-  const wanted = checkNewPassword(newPassword, 'new_password')
+  const wanted = await checkNewPassword(newPassword, 'new_password')
   if (typeof oldPassword !== 'string' || !oldPassword) throw invalid({ current_password: 'required' })
 
   const subject = `password of ${id}`

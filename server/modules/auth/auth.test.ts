@@ -67,6 +67,8 @@ test('guesses from one address do not lock the account at another', async () => 
   for (let guess = 0; guess < 10; guess++) await from('203.0.113.7')
   await expect(from('203.0.113.7')).rejects.toMatchObject({ status: 429 })
   await from('198.51.100.1')
+  for (let guess = 0; guess < 10; guess++) await from(`2001:db8::${guess}`)
+  await expect(from('2001:db8::ffff')).rejects.toMatchObject({ status: 429 })
 })
 
 test('the failures of others lock nobody out where he has lately logged in', async () => {
@@ -113,9 +115,11 @@ test('the login code works only after the password, for few tries and once', asy
   const bodies: string[] = []
   drivers.mail = async ({ body }) => bodies.push(body)
   onTestFinished(() => void delete drivers.mail)
-  const { login, attempt, owner, mona, userOf, lastMail } = await withPassword()
+  const { login, attempt, visitor, owner, mona, userOf, lastMail } = await withPassword()
   await owner.post('modules/settings', { group: 'security', key: 'two_fa_disabled', value: false })
   const enter = (code: string) => attempt('login2fa', { user_id: mona.user_id, code })
+  const stranger = (code: string) =>
+    visitor.post('auth/login2fa', { user_id: mona.user_id, code }, { 'client-browser': 'another' })
   const mailedCode = async () => {
     await vi.waitFor(
       async () => expect(await lastMail()).toMatchObject({ sent_at: expect.any(Date), body: '' }),
@@ -133,6 +137,7 @@ test('the login code works only after the password, for few tries and once', asy
 
   await login()
   const second = await mailedCode()
+  for (let tries = 0; tries < 6; tries++) expect((await stranger(second)).status).toBe(422)
   expect(await userOf((await enter(second)).body)).toBe(mona.user_id)
   expect((await enter(second)).status).toBe(422)
 })
@@ -146,12 +151,19 @@ test('a reset link is mailed to its owner alone, works once and ends the session
   expect(mail.to).toBe(mona.email)
   const token = /password-reset\/([\w-]+)/.exec(mail.body)![1]
 
-  expect((await attempt('password-reset', { token, password: 'short' })).status).toBe(422)
+  for (const password of ['short', '12345678'])
+    expect((await attempt('password-reset', { token, password })).body.errors).toHaveProperty('password')
   expect((await attempt('password-reset', { token, password: 'a new password' })).status).toBe(200)
   expect(await userOf(mona.token)).toBeUndefined()
   expect((await login()).status).toBe(422)
   expect((await login('a new password')).status).toBe(200)
   expect((await attempt('password-reset', { token, password: 'another password' })).status).toBe(422)
+})
+
+test('whoever has five links for a new password gets no further mail', async () => {
+  const { tenant, database, attempt, mona } = await withPassword()
+  await Promise.all(Array.from({ length: 7 }, () => attempt('password-restore', { email: mona.email })))
+  expect(await database.tenant(tenant.id, db => db.$count(outbox, eq(outbox.to, mona.email)))).toBe(5)
 })
 
 test('a reset link begins where it was asked for, but never at an address that is only claimed', async () => {

@@ -5,7 +5,7 @@ import { passwordMatches } from '../../core/passwords'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { settingValue } from '../settings/values'
 import { acceptInvitation } from '../team/invitations'
-import { countAttempt, forgetAttempts, limitsOf, rememberAddress } from './attempts'
+import { countAttempt, forgetAttempts, limitsOf, ofGuesses, rememberAddress } from './attempts'
 import { checkCaptcha } from './captcha'
 import { issueLoginCode, takeLoginCode } from './codes'
 import { actAs } from './identify'
@@ -30,10 +30,12 @@ export const login = async (context: Context) => {
   const errors: FieldErrors = typeof password === 'string' && password ? {} : { password: 'required' }
   const { email } = (await readInput(context, users, ['email'], context.body, { errors })) as { email: string }
   await checkCaptcha(context)
-  await countAttempt(context, `login ${email}`, await limitsOf(context, email))
+  const limits = await limitsOf(context, email)
+  await countAttempt(context, `login ${email}`, limits)
 
   const [user] = await transaction(context, ({ db }) => db.select().from(users).where(eq(users.email, email)))
-  if (!(await passwordMatches(password, user?.password))) throw new Refusal(422, 'login_failed')
+  const isStranger = limits === ofGuesses
+  if (!(await passwordMatches(password, user?.password, { isStranger }))) throw new Refusal(422, 'login_failed')
 
   return transaction(context, async inside => {
     if (await settingValue(inside, 'security', 'two_fa_disabled')) return enter(inside, user)

@@ -2,23 +2,27 @@ import { and, eq } from 'drizzle-orm'
 import { setTimeout as wait } from 'node:timers/promises'
 import { transaction, type Context } from '../../core/context'
 import { readInput } from '../../core/input'
-import { hashPassword } from '../../core/passwords'
+import { hashPassword, isCommon } from '../../core/passwords'
 import { invalid, Refusal } from '../../core/refusal'
 import { tenantAddress } from '../../settings'
 import { acceptInvitation } from '../team/invitations'
 import { countAttempt, limitsOf } from './attempts'
 import { checkCaptcha } from './captcha'
-import { issueCode, takeCode } from './codes'
+import { countCodes, issueCode, takeCode } from './codes'
 import { sendSecret } from './mails'
 import { storePassword } from './sessions'
 import { users } from './tables'
+
+/** Anybody can ask for links to somebody else, who needs no more than these. */
+const mostLinks = 5
 
 const sendResetLink = async (context: Context, email: string) => {
   const [user] = await context.db
     .select()
     .from(users)
     .where(and(eq(users.email, email), eq(users.active, true)))
-  if (!user) return
+    .for('update')
+  if (!user || (await countCodes(context, 'password', user.id)) >= mostLinks) return
   const token = await issueCode(context, 'password', user.id)
   // Only a proven address goes into the mail. Otherwise anybody could ask for somebody else's new password and let the
   // link lead to a server of his own.
@@ -35,14 +39,15 @@ export const restorePassword = async (context: Context) => {
   await Promise.all([wait(300), transaction(context, inside => sendResetLink(inside, email))])
 }
 
-export const checkNewPassword = (password: unknown, field: string): string => {
+export const checkNewPassword = async (password: unknown, field: string): Promise<string> => {
   if (typeof password !== 'string' || !password) throw invalid({ [field]: 'required' })
   if (password.length < 8) throw invalid({ [field]: 'too_short' })
+  if (await isCommon(password)) throw invalid({ [field]: 'too_common' })
   return password
 }
 
 export const resetPassword = async (context: Context) => {
-  const password = checkNewPassword(context.body.password, 'password')
+  const password = await checkNewPassword(context.body.password, 'password')
   await checkCaptcha(context)
   const { token } = context.body
   const code = await transaction(

@@ -51,6 +51,8 @@ export const authCodes = table(
     user_id: ref(() => users, 'cascade'),
     purpose: text({ enum: ['password', 'invitation', 'second_factor', 'transfer', 'captcha'] }).notNull(),
     code_hash: text().notNull(),
+    /** For login codes: which browser has asked for it. */
+    asked_by: text(),
     tries: integer().notNull().default(0),
     expires_at: moment().notNull(),
   },

@@ -15,7 +15,7 @@ import { texts } from './texts'
 
 /** Gives a customer access to the portal: his primary contact can log in with this password. */
 export const createPortalUser = async (context: Context) => {
-  const password = await hashPassword(checkNewPassword(context.body.password_phrase, 'password'))
+  const password = await hashPassword(await checkNewPassword(context.body.password_phrase, 'password'))
   return storeOnce(context, async inside => {
     const { db, params } = inside
     const [before] = await db
