@@ -178,6 +178,20 @@ test('a member with data filters sees untied records and those of one of his fil
   expect([(await narrow.get(dialled)).body.data, (await free.get(dialled)).body.data.id]).toEqual([null, ids[2]])
 })
 
+test('a data filter that limits members stays', async () => {
+  const { owner, member } = await company()
+  const [admin, leaver] = [await member({ keys: ['admin'] }), await member()]
+  const { id } = (await owner.post(at('filters'), { name: 'North' })).body.data
+  const limit = (one: typeof admin, filter_ids: number[]) => owner.put(`modules/team/members/${one.id}`, { filter_ids })
+  for (const limited of [admin, leaver]) await limit(limited, [id])
+
+  expect((await owner.delete(at(`filters/${id}`))).body.message).toContain('Mona Adel, Mona Adel')
+  expect((await admin.delete(at(`filters/${id}`))).status).toBe(409)
+  await limit(admin, [])
+  await owner.delete(`modules/team/members/${leaver.id}`)
+  expect((await owner.delete(at(`filters/${id}`))).status).toBe(200)
+})
+
 test('a shipping company is found by its number', async () => {
   const { owner } = await company()
   const path = at('shipping-companies')

@@ -1,14 +1,18 @@
-import { and, eq, inArray } from 'drizzle-orm'
+import { and, eq, inArray, isNotNull } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import type { Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { readInput } from '../../core/input'
 import { asIds } from '../../core/query'
 import { record } from '../../core/record'
-import { invalid } from '../../core/refusal'
+import { invalid, Refusal } from '../../core/refusal'
 import { resource } from '../../core/resource'
+import { filled, firstOf } from '../../core/texts'
 import { visibleRecord } from '../../core/visible-record'
+import { shortMember } from '../team/members'
+import { memberFilters, members } from '../team/tables'
 import { filterables, filters } from './tables'
+import { texts } from './texts'
 
 const path = 'modules/common/resources/filters'
 const filterRecord = record(filters)
@@ -49,11 +53,23 @@ const replace = async (context: Context) => {
   return done(context, 'updated', found)
 }
 
+/** Without the filter, the members who have it would see more than they are meant to. Former members just lose it. */
+const remove = async (context: Context, { id }: { id: number }) => {
+  const { db } = context
+  const former = db.select({ id: members.id }).from(members).where(isNotNull(members.deleted_at))
+  await db.delete(memberFilters).where(and(eq(memberFilters.filter_id, id), inArray(memberFilters.member_id, former)))
+  const holders = db.select({ id: memberFilters.member_id }).from(memberFilters).where(eq(memberFilters.filter_id, id))
+  const limited = (await shortMember.select(context, inArray(members.id, holders))).map(({ name }) => name)
+  if (limited.length) throw new Refusal(409, filled(texts.filter_held, { names: firstOf(limited) }))
+  await db.delete(filters).where(eq(filters.id, id))
+}
+
 export default [
   ...resource(path, filterRecord, {
     fields: ['name'],
     search: ['name'],
     rights: { create: 'common_create_filters', update: 'admin', delete: 'admin' },
+    remove,
   }),
   get(`${path}/filterable`, show),
   post(`${path}/filterable`, replace, { can: 'admin' }),

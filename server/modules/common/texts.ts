@@ -14,6 +14,10 @@ export const texts = defineTexts({
     'The exchange rate of that day is {rate}. Only those who may change exchange rates can enter one that differs by more than 10%',
     'سعر صرف ذلك اليوم هو {rate}. لا يمكن إدخال سعر يختلف عنه بأكثر من 10% إلا لمن لديه صلاحية تعديل أسعار الصرف',
   ],
+  filter_held: [
+    'This filter limits what these members can see: {names}. Before you delete it, remove it from their member forms',
+    'تحد هذه التصفية مما يراه هؤلاء الأعضاء: {names}. قبل حذفها، أزلها من نموذج كل عضو منهم',
+  ],
   partner_failed: [
     'The external service did not respond. Please try again later',
     'لم تستجب الخدمة الخارجية. يرجى المحاولة لاحقًا',

@@ -10,7 +10,7 @@ import { asId, asNumber } from '../../core/query'
 import { record } from '../../core/record'
 import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
-import { filled } from '../../core/texts'
+import { filled, firstOf } from '../../core/texts'
 import { baseCurrency } from '../common/exchange-rates'
 import { customerCategories } from '../customers/tables'
 import { withinFilters } from '../team/access'
@@ -83,8 +83,6 @@ const categoryInPath = async ({ db, params }: Context) => {
   return category.id
 }
 
-const mostNamed = 5
-
 /** Changes a price list for every item that has a starting price, or for none. */
 const applyRule = async (context: Context) => {
   const category_id = await categoryInPath(context)
@@ -102,10 +100,7 @@ const applyRule = async (context: Context) => {
     .filter(({ current }) => current)
 
   const lost = priced.filter(({ next }) => next <= 0).map(({ item }) => item.name)
-  if (lost.length) {
-    const names = [...lost.slice(0, mostNamed), ...(lost.length > mostNamed ? ['…'] : [])].join(', ')
-    throw new Refusal(422, filled(texts.prices_lost, { names }))
-  }
+  if (lost.length) throw new Refusal(422, filled(texts.prices_lost, { names: firstOf(lost) }))
 
   const changed = priced
     .map(({ item, next }) => ({

@@ -55,7 +55,7 @@ export const teamMembers = table(
 
 export const memberFilters = table(
   'member_filters',
-  { member_id: ref(() => members, 'cascade').notNull(), filter_id: ref(() => filters, 'cascade').notNull() },
+  { member_id: ref(() => members, 'cascade').notNull(), filter_id: ref(() => filters).notNull() },
   { unique: [['member_id', 'filter_id']] },
 )
 
