@@ -170,9 +170,8 @@ export const saveInstallment = async (
     : await collectingDocument(context, meant)
   if (payable.state === 'canceled') throw new Refusal(409, texts.not_payable)
 
-  // The plan binds nobody who makes a larger payment, and what is taken back may come in another way.
-  const isAnew = isPart || (values.status === 'pending' && before?.status === 'completed')
-  const known = isAnew ? { ...before, ...reopened } : before
+  // The plan binds nobody who makes a larger payment.
+  const known = isPart ? { ...before, ...reopened } : before
   const given = { ...known, ...withoutUndefined(values) }
   const { status = 'pending', method = 'cash', notes = null, cash_receipt_id = null } = given
   const [amount, discount] = [given.amount, given.discount].map(value => roundMoney(value ?? 0, payable.currency))

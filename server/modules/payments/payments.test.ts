@@ -129,6 +129,13 @@ test('money that comes otherwise than planned, or after all, goes where whoever 
   await run(cancelRevenue, revenue_id!)
   await run(saveInstallment, invoice, { id, ...completed })
   expect(await balances()).toEqual({ walkIn: 100, sales: -1000, [cash]: 900 })
+
+  // A slip that is taken back leaves the plan as it was.
+  const other = await run(newDocument, 'invoice', {})
+  const planned = await run(saveInstallment, other, { amount: 1000, method: 'money_transfer', bank_account_id })
+  for (const status of ['completed', 'pending', 'completed'] as const)
+    await run(saveInstallment, other, { id: planned.id, status })
+  expect(await balances()).toEqual({ walkIn: 100, sales: -2000, [cash]: 900, 'Nile Bank': 1000 })
 })
 
 test('a typed revenue takes the place of the one that was made, if it fits', async () => {
