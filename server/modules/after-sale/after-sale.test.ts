@@ -412,6 +412,11 @@ test('an invoice bills the parts of repairs where they left, and what is left of
   const order = await made(owner.post('modules/common/resources/sales-orders', sold))
   await made(write([line(1)], { sales_order_id: order.id }))
   expect(await left()).toEqual([13, [second, 2], [first, 3]])
+  // Parts that the invoice of an order bills do not leave for the order, too.
+  const ofParts = await made(owner.post('modules/common/resources/sales-orders', sold))
+  const partsOnly = await made(write([line(1, first)], { sales_order_id: ofParts.id }))
+  expect(await made(owner.get(`modules/wsm/open-goods?sales_order_id=${ofParts.id}`))).toEqual([])
+  await made(owner.delete(`${invoices}/${partsOnly.id}`))
   for (const [items, more] of [
     [[line(4, first)], {}],
     [[line(2, first), line(2, first)], {}],

@@ -70,6 +70,7 @@ export const goodsOfSale = async (context: Context, sale: InvoiceRow, from?: (nu
   const returns = await Promise.all((await returnsOf(context, sale.id)).map(back => linesWithGoods(context, back)))
   return {
     lines,
+    others,
     returned: returns.flat().filter(line => !others.includes(line.sale_line_id!)),
     by: [...places].flatMap((repair): Reference[] => (repair ? [repairReference(repair)] : movedBy(sale))),
   }
@@ -151,8 +152,8 @@ defineStockSource(modelClass.invoice, async (context, id) => {
     return { moves, party_id, lines, undoes: sale && (await undoneBy(context, sale, lines)) }
   }
   // The parts of repairs have left already.
-  const { lines, returned } = await goodsOfSale(context, invoice, [null])
-  return { moves, party_id, lines, returned, along: orderOf(invoice) }
+  const { lines, returned, others } = await goodsOfSale(context, invoice, [null])
+  return { moves, party_id, lines, returned, sells_parts: others.length > 0, along: orderOf(invoice) }
 })
 
 defineChainedDocument(invoices, record => {

@@ -107,11 +107,12 @@ defineStockSource(modelClass.salesOrder, async (context, id) => {
   const invoice = invoiceOf(order)
   const ordered = await orderLines.stored(context, id)
   // An invoiced order has sold what its invoice says, unless that names no goods but only an amount.
-  const billed: (StockSource['lines'][0] & { order_line_id?: number | null })[] =
-    (invoice && (await loadSource(context, invoice))?.lines) || []
-  const lines = billed.some(({ item_id }) => item_id)
-    ? billed.map(({ order_line_id, ...line }) => ({ ...line, id: order_line_id }))
-    : ordered
+  const sold = invoice ? await loadSource(context, invoice) : undefined
+  const billed: (StockSource['lines'][0] & { order_line_id?: number | null })[] = sold?.lines ?? []
+  const lines =
+    sold?.sells_parts || billed.some(({ item_id }) => item_id)
+      ? billed.map(({ order_line_id, ...line }) => ({ ...line, id: order_line_id }))
+      : ordered
   return { moves: 'delivery_note', party_id: order.customer_id, lines, along: invoice ? [invoice] : [] }
 })
 
