@@ -26,6 +26,7 @@ export const rateFields = (types = roomTypeOptions) =>
     day('starts_at', 'shared.starts_at'),
     day('ends_at', 'shared.ends_at'),
     price('retail_price', 'hms.retail_price'),
-    price('wholesale_price', 'hms.base_wholesale_price'),
+    // Rooms are sold at this price, so nobody saves a 0 that he has not typed.
+    { ...price('wholesale_price', 'hms.base_wholesale_price'), defaultValue: undefined },
     price('group_price', 'hms.group_price'),
   ])
