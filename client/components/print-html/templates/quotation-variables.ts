@@ -42,7 +42,8 @@ export const getPrintableTemplateVariables = (extraColumns?: QuotationExtraColum
     datatype: 'table',
     options: {
       params: [...itemColumns, ...(extraColumns ?? []).map(({ id, name }) => `${name}~~~extra_data~~~${id}`)],
-      active_params: ['id', 'name', 'description', 'quantity', 'price', 'cost', 'total_price'],
+      // What the goods have cost is no business of the customer, unless somebody ticks it.
+      active_params: ['id', 'name', 'description', 'quantity', 'price', 'total_price'],
       style: {},
     },
   },

@@ -29,7 +29,7 @@ test('the catalogues offer every value once, and the columns and fields of the t
   expect(variables).toHaveLength(56)
   expect(new Set(variables.map(({ path }) => path)).size).toBe(56)
   const { params, active_params } = variables.at(-1)!.options!
-  expect([params!.length, params!.at(-1), active_params!.length]).toEqual([15, 'Colour~~~extra_data~~~7', 7])
+  expect([params!.length, params!.at(-1), active_params!.length]).toEqual([15, 'Colour~~~extra_data~~~7', 6])
 
   const contract = contractTemplateVariables([{ id: 3, name: { ar: 'اللون' } }])
   expect(contract).toHaveLength(35)
