@@ -1,10 +1,10 @@
-import { formatDate } from '@/core/format'
+import { formatDate, formatMoney } from '@/core/format'
 import type { OrderTrack } from './store'
 
 /** The message to a customer about his shipment. */
 export const whatsappDetails = ({ id, shipping_cost, customer, created_at, sales_order }: OrderTrack) => ({
   id,
-  shipping_cost: `${shipping_cost} L.E`,
+  shipping_cost: formatMoney(shipping_cost),
   client: customer?.company_name,
   contact_phone: customer?.primary_contact?.contact_phone.value,
   city: customer?.state?.name,
