@@ -62,11 +62,13 @@ const beyond = (used: number, { amount, free_amount }: Allowance, months = 1) =>
   Math.max(0, used - (numberOrZero(amount) + numberOrZero(free_amount)) * months)
 
 /**
- * A hint during the visit at what a reading could cost. It compares the whole reading with the allowance of one period, so
- * only the invoice tells the real cost.
+ * A hint during the visit at what a reading could cost. It compares what was used since the previous reading with the allowance
+ * of one period. Only the invoice knows all readings of its months.
  */
-export const excessHint = (reading: unknown, allowance: Allowance = {}) =>
-  Math.max(0, beyond(numberOrZero(reading), allowance) * numberOrZero(allowance.cost))
+export const excessHint = (
+  { amount, previous_amount }: { amount: Figure; previous_amount: number },
+  allowance: Allowance = {},
+) => Math.max(0, beyond(numberOrZero(amount) - previous_amount, allowance) * numberOrZero(allowance.cost))
 
 interface InvoicingTerms {
   amount_type?: string | null

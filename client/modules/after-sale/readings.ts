@@ -62,5 +62,5 @@ export const counterOf = (contract: Contract, row: Pick<ReadingRow, 'consumption
 }
 
 export const priceReading = (contract: Contract, row: ReadingRow) => {
-  row.cost = excessHint(row.amount, counterOf(contract, row)?.details)
+  row.cost = excessHint(row, counterOf(contract, row)?.details)
 }

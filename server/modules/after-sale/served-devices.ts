@@ -50,7 +50,7 @@ export const completeReadings = async (context: Context, devices: Device[], befo
       const device = covered.find(({ id }) => id === row.contract_device_id)
       row.previous_amount = previousReading({ ...row, item_id })?.amount ?? 0
       row.is_new_counter &&= isBelowLast(row)
-      row.cost = excessHint(row.amount, device?.consumption_costs[row.consumption_id])
+      row.cost = excessHint(row, device?.consumption_costs[row.consumption_id])
     }
 }
 
