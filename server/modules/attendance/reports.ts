@@ -238,7 +238,8 @@ export const attendanceReport = figures(
 const paidIn = async (scope: ReportScope, who: ReturnType<typeof whose>) =>
   scope.keyed(
     sql<{ employee_id: number; earned: number; penalties: number }>`
-      select employee_id, sum(final_salary) as earned, sum(penalty_total_amount) as penalties from ${employeeSalaries}
+      select employee_id, sum(final_salary) as earned, sum(penalty_total_amount + delay_penalty_amount) as penalties
+      from ${employeeSalaries}
       where ${scope.during(employeeSalaries.month)} and ${who(employeeSalaries.employee_id) ?? sql`true`} group by 1`,
     'employee_id',
   )
