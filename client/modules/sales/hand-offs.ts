@@ -14,7 +14,7 @@ export const invoicePrefillOf = (order: SalesOrder) => prefillFromOrder(copyOf(o
  */
 export const againOf = (order: SalesOrder) => {
   const { discount_type, discount_value, tax_type, tax_value, extra_tax, payment_type } = order
-  const days = dayjs().diff(order.created_at, 'day')
+  const days = dayjs().startOf('day').diff(dayjs(order.created_at).startOf('day'), 'day')
   const later = (date: string | null) => date && dayjs(date).add(days, 'day').toISOString()
   return {
     discount_type,
