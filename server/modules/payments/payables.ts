@@ -139,8 +139,8 @@ const told = (amount: number, currency: string) => `${amount.toLocaleString('en'
 export const moreThanDue = (due: number, currency: string) =>
   refused('amount', filled(texts.more_than_due, { due: told(Math.max(due, 0), currency) }))
 
-export const belowPaid = (paid: number, currency: string) =>
-  refused('total', filled(texts.below_paid, { paid: told(paid, currency) }))
+export const belowPaid = (paid: number, currency: string, text = texts.below_paid) =>
+  refused('total', filled(text, { paid: told(paid, currency) }))
 
 /** Converts amounts at a rate and rounds them so that they add up to their converted sum. */
 export const worthsAt = (amounts: number[], rate: number, base: string) => {

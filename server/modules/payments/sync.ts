@@ -82,7 +82,7 @@ const checkFirm = async (context: Context, payable: Payable, firm: InstallmentRo
   if (firm.some(row => row.currency !== payable.currency) || received.some(row => row.ga_account_id !== account.id))
     throw new Refusal(409, texts.paid_is_fixed)
   const paid = amountOf(firm, payable.currency)
-  if (paid > payable.total) throw belowPaid(paid, payable.currency)
+  if (paid > payable.total) throw belowPaid(paid, payable.currency, texts.below_received)
 }
 
 /**

@@ -3,7 +3,8 @@ import { defineTexts } from '../../core/texts'
 export const texts = defineTexts({
   not_payable: ['Nothing can be paid on this document', 'لا يمكن تسجيل دفعات على هذا المستند'],
   more_than_due: ['The amount is more than is due ({due})', 'المبلغ أكبر من المستحق ({due})'],
-  below_paid: [
+  below_paid: ['The total cannot be less than what is paid ({paid})', 'لا يمكن أن يقل الإجمالي عن المدفوع ({paid})'],
+  below_received: [
     'The total cannot be less than what is paid ({paid}). Please take the last payment back first',
     'لا يمكن أن يقل الإجمالي عن المدفوع ({paid}). يرجى أولًا التراجع عن آخر دفعة',
   ],
