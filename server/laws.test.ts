@@ -33,11 +33,11 @@ const returnedBy = ({ body }: Step) =>
   /^(bounce|credit_note)_invoice$/.test(Object(body).type) ? Object(body).reference_id : undefined
 /** Returns of one invoice share its last cent in the order of their entry. */
 const sharesCents = (step: Step, other: Step) => returnedBy(step) && returnedBy(step) === returnedBy(other)
-/** Money completes the installments that are planned by then. What is planned after it still waits. */
-const plansFor = ({ body }: Step, other: Step) =>
-  Object(body).status === 'pending' &&
+const paysSame = ({ body }: Step, other: Step) =>
   Object(body).payable_id &&
   (['payable_type', 'payable_id'] as const).every(name => Object(body)[name] === Object(other.body)[name])
+/** Money completes the installments that are planned by then. What is planned after it still waits. */
+const plansFor = (step: Step, other: Step) => Object(step.body).status === 'pending' && paysSame(step, other)
 /** Money goes into the wallets that there are, and what is imported again replaces what was imported before. */
 const needs = (step: Step, other: Step, foreign: unknown[]) =>
   /treasuries|bank-accounts/.test(other.path) ||
@@ -109,15 +109,26 @@ const totalOf = ({ currency_total, currency_sales }: any) => currency_total ?? c
 /** What is taken off a cash sale of an earlier day was never received. So it is due if it is charged again. */
 const isLessCash = (former: any, now: any) => former.payment_type === 'cash' && totalOf(now) < totalOf(former)
 
+/** What a check has paid waits again once it is taken back, also if other money has come since. */
+const waitsAgain = (step: Step, steps: Step[]) =>
+  /revenues/.test(step.path) &&
+  steps.some(other => plansFor(other, step)) &&
+  steps.some(other => other.place > step.place && /revenues/.test(other.path) && paysSame(other, step))
+
 // After a step is taken back, all is as if it had never been done, also what was done in between.
 test.for(seeds)('undone is undone: seed %i', options, seed =>
   tellStories(seed, { stories }, ({ here, foreign, steps, random, go, tell, newStep }) => {
     const isFree = (step: Step) => !steps.some(other => other.place > step.place && needs(other, step, foreign))
-    const able = steps.filter(step => step.verb !== 'delete' && isFree(step))
+    const able = steps.filter(step => step.verb !== 'delete' && isFree(step) && !waitsAgain(step, steps))
     const step = able[Math.floor(random() * able.length)]
     // Who deletes a package deletes its stays too, also those that were entered before it.
     if (!step || Object(step.body).room_reservation_ids?.length) return
     const { verb, path, headers } = step
+    /** An invoice takes the cash of its order with it. What is taken off that is due if it is charged again, on any day. */
+    const hasOrdersCash = async ({ sales_order_id }: any) =>
+      sales_order_id &&
+      (await here.owner.get(`modules/common/resources/sales-orders/${sales_order_id}`)).body.data.payment_type ===
+        'cash'
     const isCanceled = /revenues|expenses/.test(path) && random() < 0.5
     /** Takes the step, and returns those that take it back. */
     const take = async () => {
@@ -126,6 +137,7 @@ test.for(seeds)('undone is undone: seed %i', options, seed =>
       if (!answer) return []
       const isOfThatDay = steps.some(({ place, at }) => place === placeOf(former?.id) && at === step.at)
       if (former && !isOfThatDay && isLessCash(former, answer.body.data)) return []
+      if (former && totalOf(former) !== totalOf(answer.body.data) && (await hasOrdersCash(former))) return []
       if (former) return backTo(former, step).map(body => newStep({ verb, path, headers, body }))
       // Of several payments that are made at once, the answer names the last.
       const made = new Set([answer.body.data ?? []].flat().flatMap(({ id }) => idsUpTo(id)))
