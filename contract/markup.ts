@@ -23,7 +23,7 @@ export const cleanStyle = (style: string) =>
     .replace(/\/\*[^]*?(\*\/|$)/g, ' ')
     .split(';')
     // A name can also be written with escape characters.
-    .filter(part => !/(^|[^-\w])(position|z-index)\s*:|\\[^:]*:/i.test(part))
+    .filter(part => !/(^|[^-\w])(position|z-index)\s*:|^[^\\]*\\[^:]*:/i.test(part))
     .join(';')
 
 export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`)

@@ -30,7 +30,7 @@ export const typedNumber = (typed: string, { decimal }: Partial<NumberSigns> = {
   const group = decimal === ',' ? '.' : ','
   // Any other comma comes from the decimal key of a phone, and any other point from a calculator.
   const plain = (inGroups[group].test(text) ? text.replaceAll(group, '') : text).replace(',', '.')
-  return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
+  return /^-?(\d+(\.\d*)?|\.\d+)$/.test(plain) ? Number(plain) : null
 }
 
 /**
