@@ -1,3 +1,4 @@
+import pluginRegexp from 'eslint-plugin-regexp'
 import pluginVue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
 import { clientOrder } from './scripts/lint/client-order.js'
@@ -27,6 +28,16 @@ export default tseslint.config(
           message: 'Write its entries into the list around it.',
         },
       ],
+    },
+  },
+  {
+    // A long text that somebody sends must not hold everybody up.
+    files: ['client/**/*', 'contract/**/*', 'server/**/*'],
+    ignores: ['**/*.test.ts'],
+    plugins: { regexp: pluginRegexp },
+    rules: {
+      'regexp/no-super-linear-backtracking': ['error', { report: 'potential' }],
+      'regexp/no-super-linear-move': ['error', { report: 'potential' }],
     },
   },
   {

@@ -12,7 +12,7 @@ const secretKey = new RegExp(secretName, 'i')
  * A name, a colon or equals sign, and a value. The value may be quoted, quoted within another text, or without quotes.
  */
 const namedSecret = new RegExp(
-  `(${secretName}\\\\*["']?\\s*[:=]\\s*)(\\\\+"(?:(?!\\\\+").)*\\\\+"|"(?:[^"\\\\]|\\\\.)*"|'[^']*'|(?:Bearer\\s+)?[^\\s&,;}"'\\\\]+)`,
+  `(${secretName}\\\\*["']?\\s*[:=]\\s*)(\\\\+"[^"]*"|"(?:[^"\\\\]|\\\\.)*"|'[^']*'|(?:Bearer\\s+)?[^\\s&,;}"'\\\\]+)`,
   'gi',
 )
 

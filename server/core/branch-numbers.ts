@@ -97,7 +97,7 @@ export const numberOf = ({ branch_id, display_id }: NumberColumns) =>
 /** Finds a document by "47", or by "1/47" or "1-47" with its branch, as people type or copy it. */
 export const isNumbered = ({ branch_id, display_id }: NumberColumns, numbers: unknown): SQL | undefined => {
   const conditions = asList(numbers).map(number => {
-    const [, branch, own] = /^\s*#?\s*(?:(\d{1,9})\s*[-/]\s*)?(\d{1,9})\s*$/.exec(String(number)) ?? []
+    const [, branch, own] = /^(?:#\s*)?(?:(\d{1,9})\s*[-/]\s*)?(\d{1,9})$/.exec(String(number).trim()) ?? []
     if (!own) return sql`false`
     return and(eq(display_id, Number(own)), branch ? eq(branch_id, Number(branch)) : undefined)
   })

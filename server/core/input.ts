@@ -35,7 +35,8 @@ const longestEmail = 254
 /** Cleaning takes longer the deeper tags are nested. */
 const mostTags = 50_000
 
-export const isEmail = (text: string) => text.length <= longestEmail && /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>"]+$/.test(text)
+export const isEmail = (text: string) =>
+  text.length <= longestEmail && /^[^\s@<>"]+@[^\s@<>"][^\s@<>".]*\.[^\s@<>"]+$/.test(text)
 
 const readText = (column: PgColumn, value: unknown) => {
   if (typeof value === 'object') return wrong

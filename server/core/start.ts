@@ -105,7 +105,7 @@ const lastTold = new Map<string, number>()
  */
 export const logFailure = (place: string, error: unknown) => {
   if (!(error instanceof CannotStart)) return console.error(place, withoutValues(error))
-  const kind = error.message.replace(/\(.*\)/, '')
+  const [kind] = error.message.split('(')
   if (Date.now() - (lastTold.get(kind) ?? -Infinity) < pauseOfLines) return
   lastTold.set(kind, Date.now())
   console.error(error.message)

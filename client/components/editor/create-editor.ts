@@ -79,8 +79,8 @@ const pasteText = (editor: Editor, event: ClipboardEvent) => {
  */
 export const storedHtml = (html: string) =>
   html
-    .replace(/(<[^>]*\bmceNonEditable\b[^>]*?) contenteditable="false"/g, '$1')
-    .replace(/<img[^>]*\bdata-uploading\b[^>]*>/g, '')
+    .replace(/(<[^<>]*\bmceNonEditable\b[^<>]*?) contenteditable="false"/g, '$1')
+    .replace(/<img[^<>]*\bdata-uploading\b[^<>]*>/g, '')
     .replace(/^(<p>)?(<br>)?(<\/p>)?$/, '')
 
 /** The Tab key stops once at the toolbar, and the arrow keys move between its buttons. */

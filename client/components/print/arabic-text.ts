@@ -56,21 +56,26 @@ export const drawable = (text: string) =>
   joinLetters(text.replace(/\r\n?/g, '\n').replace(/(?!\n)[\p{Cc}\u202f]/gu, ' '))
 
 /** Numbers after a Latin word belong to it, as in "A4 80". This applies until a bracket or value ends. */
-const ofLatinWord = /\p{Script=Latin}[^\p{Script=Arabic}\u2069)\]]*/u
+const afterLatin = /[^\p{Script=Arabic}\u2069)\]]*/u.source
 
+/* eslint-disable regexp/no-super-linear-move -- `figures` passes over all other digits. */
 /** Parts that keep their own order between Arabic words. */
-const figure = new RegExp(
-  `(?<!${ofLatinWord.source})(?:${[
-    /#\d+(?:[/-]\d+)?/,
-    // Days, times and tax numbers. "7-10" is not included: it is a range and is read from the right.
-    /\d+(?:[/:]\d+)+|\d+(?:-\d+){2,}/,
-    // Phone numbers.
-    /\+\d[\d ()-]*\d|\d[\d.,]*(?: \d[\d.,]*)+(?: [A-Z]{3}\b)?/,
-    // Amounts.
-    /(?:\B-)?\d[\d.,]* [A-Z]{3}\b/,
-  ]
-    .map(({ source }) => source)
-    .join('|')})`,
+const figure = [
+  /#\d+(?:[/-]\d+)?/,
+  // Days, times and tax numbers. "7-10" is not included: it is a range and is read from the right.
+  /\d+(?:[/:]\d+)+|\d+(?:-\d+){2,}/,
+  // Phone numbers.
+  /\+\d[\d ()-]*\d|\d[\d.,]*(?: \d[\d.,]*)+(?: [A-Z]{3}\b)?/,
+  // Amounts.
+  /(?:\B-)?\d[\d.,]* [A-Z]{3}\b/,
+]
+  .map(({ source }) => source)
+  .join('|')
+/* eslint-enable */
+
+/** A figure with what follows its currency, or else a Latin word or number that is to be left alone. */
+const figures = new RegExp(
+  `(${figure})((?<=\\p{Script=Latin})${afterLatin})?|\\p{Script=Latin}${afterLatin}|\\d+`,
   'gu',
 )
 
@@ -82,6 +87,6 @@ const figure = new RegExp(
 export const visualOrder = (line: string, rightToLeft: boolean) => {
   if (!arabicLetter.test(line)) return withoutMarks(line)
   const direction = rightToLeft || !/^\P{L}*\p{Script=Latin}/u.test(line) ? 'rtl' : 'ltr'
-  const isolated = line.replace(figure, '\u2066$&\u2069')
+  const isolated = line.replace(figures, (text, found, rest = '') => (found ? `\u2066${found}\u2069${rest}` : text))
   return withoutMarks(bidi.getReorderedString(isolated, bidi.getEmbeddingLevels(isolated, direction)))
 }

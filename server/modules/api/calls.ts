@@ -17,7 +17,7 @@ const asText = (value: unknown) => (typeof value === 'object' && value ? JSON.st
 
 /** A complete address is used as it is. Any other is added to the provider's address. */
 const addressOf = ({ base_url }: Provider, uri: string) =>
-  /^https?:\/\//i.test(uri) ? uri : `${base_url.replace(/\/+$/, '')}/${uri.replace(/^\/+/, '')}`
+  /^https?:\/\//i.test(uri) ? uri : `${base_url.replace(/(?<!\/)\/+$/, '')}/${uri.replace(/^\/+/, '')}`
 
 const hand = (provider: Provider, { method, address, values: told, manual }: Call) => {
   const url = new URL(address)

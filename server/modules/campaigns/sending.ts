@@ -20,7 +20,7 @@ export const addressesOf = async (context: Context, { target_type, recipients, f
 
 /** The editor stores pictures by their path, which would lead nowhere in a mail. */
 const asMail = ({ origin }: Context, message: string) =>
-  `<div dir="auto">${message.replace(/(<[^>]* (?:src|href)=")\/(?!\/)/g, (_, tag) => tag + publicAddress('/', origin))}</div>`
+  `<div dir="auto">${message.replace(/(<[^<>]* (?:src|href)=")\/(?!\/)/g, (_, tag) => tag + publicAddress('/', origin))}</div>`
 
 const notHandedOver = (id: number) => and(eq(campaignMails.campaign_id, id), isNull(campaignMails.outbox_id))
 

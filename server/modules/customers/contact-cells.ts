@@ -15,7 +15,7 @@ const cellOf =
       ? texts
           .map(text => text.replace(/[,،]/g, ' '))
           .join(', ')
-          .replace(/(, )+$/, '')
+          .replace(/(?<!, )(, )+$/, '')
       : texts[0]
   }
 

@@ -55,7 +55,7 @@ export const mailProviders: Record<string, Provider> = {
     needs: ['domain', 'secret'],
     send: ({ domain = '', secret, endpoint }, mail) => {
       const { from: sender, replyTo, to, cc, bcc, subject, html } = from(mail, `no-reply@${domain}`)
-      const host = endpoint?.replace(/\/+$/, '') || 'api.mailgun.net'
+      const host = endpoint?.replace(/(?<!\/)\/+$/, '') || 'api.mailgun.net'
       const url = `${/^https?:/.test(host) ? host : `https://${host}`}/v3/${encodeURIComponent(domain)}/messages`
       const form = {
         from: `"${sender.name.replace(/["\\\r\n]/g, '')}" <${sender.address}>`,

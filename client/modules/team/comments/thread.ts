@@ -4,4 +4,4 @@ import type { Id } from '@/core/crud'
 export const commentableSignature = (model: string, id: Id) => btoa(`${Number(id)}~~${model}`)
 
 /** An emptied editor still holds an empty paragraph. */
-export const hasWords = (html?: string | null) => Boolean(html?.replace(/<[^>]*>|&nbsp;/g, '').trim())
+export const hasWords = (html?: string | null) => Boolean(html?.replace(/<[^>]*>?|&nbsp;/g, '').trim())
