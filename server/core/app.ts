@@ -167,6 +167,8 @@ export const createApp = (database: Database, endpoints: Endpoint[]) => {
   app.use(async (http, next) => {
     await next()
     http.res.headers.set('x-content-type-options', 'nosniff')
+    // Otherwise a proxy may show them to others, and a browser after the logout.
+    if (!http.res.headers.has('cache-control')) http.res.headers.set('cache-control', 'no-store')
     const unread = http.res.ok ? http.get('unread')?.() : undefined
     if (unread?.length) http.res.headers.set('unread', unread.join())
     const tenant = http.get('tenant')

@@ -43,7 +43,9 @@ test('a picture is uploaded into a folder, shown by its address alone, and gone 
     'content-type': 'image/png',
     'x-content-type-options': 'nosniff',
     'content-disposition': expect.stringMatching(/^inline;/),
+    'cache-control': expect.stringMatching(/^private,/),
   })
+  expect((await owner.get(`${fm}/entries`)).headers.get('cache-control')).toBe('no-store')
   expect(Buffer.from(await shown.arrayBuffer())).toEqual(png)
   const part = await open(detail.original_url, { range: 'bytes=1-3' })
   expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
@@ -106,6 +108,17 @@ test('visitors upload only what is known to be harmless, and only so much', asyn
   const answers = await Promise.all(Array.from({ length: 2 }, () => visitor.post(path, form(png, 'a.png'))))
   expect(answers.map(({ status }) => status).sort()).toEqual([200, 429])
   expect((await owner.get(`${fm}/entries`)).body.data).toEqual([])
+})
+
+test.each([
+  ['%PDF-1.7', 'cv.hta', 'cv.hta.pdf'],
+  ['%PDF-1.7', 'CV 12.05.PDF', 'CV 12.05.PDF'],
+  [png, 'scan', 'scan.png'],
+  ['Dear Mona', 'letter.txt', 'letter.txt'],
+])('a file of a visitor opens as what it is: %s as %s', async (content, name, stored) => {
+  const { visitor } = await company()
+  const { data } = (await visitor.post(`${fm}/entries/public`, form(content, name))).body
+  expect([data.name, data.detail.file_name]).toEqual([stored, stored])
 })
 
 test('what a visitor uploads is for one record alone, hidden until that takes it, and goes with it', async () => {

@@ -43,6 +43,13 @@ export const typeOf = (bytes: Uint8Array, name: string) => {
   return texts[ending] && !control.test(Buffer.from(bytes).toString('latin1')) ? texts[ending] : unknownType
 }
 
+const harmlessEndings =
+  /\.(pdf|docx?|xlsx?|pptx?|txt|csv|png|jpe?g|jfif|gif|webp|avif|hei[cf]|mp3|m4a|wav|og[ag]|opus|mp4|m4v|mov|3gp|webm)$/i
+
+/** The name under which others save a stranger's file. As "cv.hta", one that begins like a PDF would run as a program. */
+export const harmlessName = (name: string, type: string) =>
+  harmlessEndings.test(name) ? name : `${name}.${type.split('/')[1]}`
+
 /** Whether a type is in the list of a form. Lists use the first of these names for the second type too. */
 export const isOneOf = (type: string, kinds: string[]) =>
   kinds.some(kind => kind.trim().replace('image/jpg', 'image/jpeg') === type)

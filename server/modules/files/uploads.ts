@@ -6,7 +6,7 @@ import { attached } from './access'
 import { deleteFiles, keepFile, receive } from './disk'
 import { fileRecord, ownUploads, tiesOf, type Owner } from './record'
 import { attachments, fileEntries } from './tables'
-import { unknownType, isOneOf } from './types'
+import { harmlessName, isOneOf, unknownType } from './types'
 
 const megabyte = 2 ** 20
 const largest = 10 * megabyte
@@ -37,6 +37,7 @@ export const keepUpload = async (context: Context, given: unknown, field = ownUp
   if (file.size > largest) throw new Refusal(413, 'too_large')
   const { mime_type } = file
   if (mime_type === unknownType || (kinds && !isOneOf(mime_type, kinds))) throw invalid({ file: 'file_type' })
+  file.file_name = harmlessName(file.file_name, mime_type)
   return keepFile(context, file, async (inner, insert) => {
     await checkAmount(inner)
     const entry = await insert({ disk: 'public', sender: networkOf(context), waits_for: field })
