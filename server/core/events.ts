@@ -18,7 +18,10 @@ export interface RecordEvent {
   table: PgTable
   /** The full record without its secrets; for a deleted record only its row. */
   record: Row
-  /** What an update has changed, by field. For secrets it only says that they have changed. */
+  /**
+   * What an update has changed, by field. For secrets it only says that they have changed. Of a deleted record it tells what
+   * its row does not: its lines.
+   */
   changes: Changes
   /** The fields of the form that was saved, also those that are no columns. Other changes have none. */
   sent?: Row

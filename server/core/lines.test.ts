@@ -93,6 +93,12 @@ test('lines have lines of their own: kept where none are sent, refused and told 
   const { old_values, new_values } = (await owner.get('modules/common/core/audits')).body.data[0]
   expect(old_values['items.0'].parts).toEqual([line('Cup', 5), line('Knife', 6)])
   expect(new_values['items.0'].parts).toEqual([line('Cup')])
+
+  await owner.delete(`${path}/${id}`)
+  expect((await owner.get('modules/common/core/audits')).body.data[0]).toMatchObject({
+    event: 'deleted',
+    old_values: { client: 'Delta', 'items.0': full(line('Cup')) },
+  })
 })
 
 test('a plain function makes a document as a request does; its member is named without his own matters', async () => {

@@ -120,6 +120,10 @@ const asLines = (sent: unknown): Row[] | undefined => {
 export const within = (name: string, changes: Changes): Changes =>
   Object.fromEntries(Object.entries(changes).map(([field, change]) => [`${name}.${field}`, change]))
 
+/** The changes by which the lines of a deleted document have gone with it. */
+export const linesGone = (name: string, told: Row[]) =>
+  within(name, Object.fromEntries(told.map((line, position) => [position, [line, null]])))
+
 /**
  * Describes the lines of a document: the rows of `table` whose column `parent` refers to it. If the table has a column
  * `position`, the lines keep their order.

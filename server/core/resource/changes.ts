@@ -6,7 +6,7 @@ import { among, tables } from '../columns'
 import type { Context } from '../context'
 import { raise, runGuards, type Changes } from '../events'
 import { readInput } from '../input'
-import { within } from '../lines'
+import { linesGone, within } from '../lines'
 import { asIds } from '../query'
 import { idsOf, type AnyRow } from '../record'
 import { insertAll } from '../rows'
@@ -288,9 +288,14 @@ export const changesOf = ({ path, type, columns, options }: Described, { find, r
   const removeAll = async (context: Context, ids: unknown[]) => {
     const rows = await find(context, ids, 'delete')
     for (const before of rows) await runGuards(context, { table, before })
+    const gone = rows.map((row): Changes => options.removed?.(row) ?? {})
+    for (const [name, kind] of kinds)
+      for (const [index, lines] of (await kind.ofEach.stored(context, idsOf(rows) as number[])).entries())
+        Object.assign(gone[index], linesGone(name, lines.map(kind.ofEach.told)))
     if (options.remove) for (const row of rows) await options.remove(context, row)
     else await context.db.delete(table).where(among(columns.id, idsOf(rows)))
-    for (const row of rows) await tell(context, { name: 'deleted', record: row })
+    for (const [index, row] of rows.entries())
+      await tell(context, { name: 'deleted', record: row, changes: gone[index] })
   }
 
   /** The notice about a document contains its number. */

@@ -174,4 +174,6 @@ export interface ResourceOptions<
   ) => Promise<Changes | void>
   /** Replaces the deletion of the row. */
   remove?: (context: Context, row: RowOf<T>) => unknown
+  /** What the audit log tells of a deleted record otherwise than its row does. */
+  removed?: (row: RowOf<T>) => Changes
 }

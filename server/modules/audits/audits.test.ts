@@ -25,6 +25,10 @@ test('the log tells who changed which fields, and can be narrowed to a member an
     new_values: { name: { en: 'Cairo', ar: 'القاهرة' } },
   })
   expect(Object.keys(data[1].old_values)).toEqual(['name'])
+  expect([data[0].old_values, data[0].new_values]).toEqual([
+    { ...data[1].new_values, country_code: 'EG', created_at: expect.any(String), updated_at: expect.any(String) },
+    {},
+  ])
 
   const found = async (query: string) => (await owner.get(`${audits}?${query}`)).body.total
   expect(await found(`member_id=${mona.id}`)).toBe(1)

@@ -35,12 +35,21 @@ const parentOf = ({ table, record }: RecordEvent) => {
   return parent && { parent_model: kindOf(parent), [key]: record[key] }
 }
 
+/** What a deleted record held. Its empty fields say nothing. */
+const heldBy = ({ table, record }: RecordEvent) =>
+  Object.fromEntries(
+    Object.keys(getTableColumns(table))
+      .filter(name => name !== 'id' && name !== 'tenant_id' && (record[name] ?? null) !== null)
+      .map(name => [name, shortened(record[name])]),
+  )
+
 onRecordEvent((context, event) => {
   const { user, api_client } = context
   const changes = Object.entries(event.changes)
   // Somebody who saves a form without changes has done nothing.
   if (event.name === 'updated' && !changes.length) return
   const values = (index: 0 | 1) => Object.fromEntries(changes.map(([name, pair]) => [name, shortened(pair[index])]))
+  const isGone = event.name === 'deleted'
   const entry: typeof audits.$inferInsert = {
     user_id: user?.id,
     user_name: user?.name,
@@ -49,8 +58,8 @@ onRecordEvent((context, event) => {
     auditable_type: kindOf(event.table),
     auditable_id: event.record.id,
     auditable: parentOf(event),
-    old_values: values(0),
-    new_values: values(1),
+    old_values: isGone ? { ...heldBy(event), ...values(0) } : values(0),
+    new_values: isGone ? {} : values(1),
   }
   atOnce(context, 'audits', entry, entries => insertAll(context, audits, entries))
 })

@@ -8,6 +8,7 @@ export {
   cancelAutomaticNote,
   cancelStock,
   concernsStock,
+  deleteStock,
   moveStock,
   moveWhatIsOpen,
   revalue,

@@ -8,6 +8,7 @@ import type { Context } from '../../core/context'
 import { asDay, now } from '../../core/dates'
 import { changingTables, raise } from '../../core/events'
 import { invalid, notFound, Refusal, type FieldErrors } from '../../core/refusal'
+import { linesGone } from '../../core/lines'
 import { insertAll } from '../../core/rows'
 import { holdBooks, type Reference, type Role } from '../books'
 import { customers } from '../customers/tables'
@@ -410,6 +411,19 @@ export const cancelStock = async (context: Context, id: number) => {
   const before = await storedNote(context, id)
   if (before.note.state === 'canceled') return before.note
   return followNote(context, await markCanceled(context, before), before.lines, before)
+}
+
+/** Undoes a note and deletes it. The event still names its goods. */
+export const deleteStock = async (context: Context, id: number) => {
+  const { lines } = await storedNote(context, id)
+  const note = await cancelStock(context, id)
+  const { db } = context
+  await db.delete(stockTransactions).where(eq(stockTransactions.id, id))
+  const ids = lines.map(({ item_id }) => item_id)
+  const found = await db.select({ id: items.id, name: items.name }).from(items).where(among(items.id, ids))
+  const names = new Map(found.map(item => [item.id, item.name]))
+  const goods = told(lines).map(line => ({ name: names.get(line.item_id), ...line }))
+  await raise(context, { name: 'deleted', table: stockTransactions, record: note, changes: linesGone('items', goods) })
 }
 
 /** Gives a receipt the unit costs of a purchase invoice, by item. Without `costs`, its own costs apply again. */

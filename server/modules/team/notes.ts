@@ -12,8 +12,8 @@ const noteRecord = record(teamNotes, {
 
 export type TeamNote = RecordFrom<typeof noteRecord>
 
-/** The audit log shows that a private note has changed, but not its text. */
-const untold = (before: Record<string, unknown>, after: Record<string, unknown>) => {
+/** The audit log shows that a private note has changed or gone, but not its text. */
+const untold = (before: Record<string, unknown>, after: Record<string, unknown> = {}) => {
   const changed = ['title', 'description'].filter(field => before[field] !== after[field])
   return before.is_private || after.is_private ? Object.fromEntries(changed.map(field => [field, hiddenChange])) : {}
 }
@@ -37,4 +37,5 @@ export default resource('modules/team/notes', noteRecord, {
       (await tie(context, teamNoteMembers, { note_id: note.id }, 'member_id', asIds(member_ids)))),
     ...(before && untold(before, note)),
   }),
+  removed: note => untold(note),
 })

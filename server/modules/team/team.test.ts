@@ -390,6 +390,9 @@ test('a private note is there only for those it names and its author', async () 
   await author.put(at(`notes/${id}`), { description: 'From June' })
   const [audit] = (await owner.get('modules/common/core/audits')).body.data
   expect([audit.old_values, audit.new_values]).toEqual([{ description: '••••••' }, { description: '••••••' }])
+  const { id: gone } = (await author.post(at('notes'), note)).body.data
+  await author.delete(at(`notes/${gone}`))
+  expect(JSON.stringify((await owner.get('modules/common/core/audits')).body.data)).not.toMatch(/Raise|From/)
   await author.put(at(`notes/${id}`), { is_private: false })
   expect((await other.get(at('notes'))).body.total).toBe(1)
 })

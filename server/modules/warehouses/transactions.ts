@@ -7,14 +7,13 @@ import { isNumbered, storedDocument } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
 import { asDay } from '../../core/dates'
 import { del, get, post, put } from '../../core/endpoint'
-import { raise } from '../../core/events'
 import { readInput } from '../../core/input'
 import { linesOf, takingLines } from '../../core/lines'
 import { asId, asNumber } from '../../core/query'
 import { forbidden, invalid, notFound, Refusal } from '../../core/refusal'
 import { during, equals, refuseChanged, resource } from '../../core/resource'
 import { holdBooks } from '../books'
-import { cancelStock, moveStock, openGoodsOf, type StockLine, type StockMove } from '../stock'
+import { deleteStock, moveStock, openGoodsOf, type StockLine, type StockMove } from '../stock'
 import { stockLines, stockTransactions, warehouses, type Note } from '../stock/tables'
 import { byLedMembers } from '../team/access'
 import { base, hasApp, inBranch, mustWorkIn, worksIn } from './access'
@@ -206,9 +205,7 @@ const changeQuantity = changing(async (context, { id }) => {
 })
 
 const remove = async (context: Context) => {
-  const note = await cancelStock(context, (await changeable(context)).id)
-  await context.db.delete(notes).where(eq(notes.id, note.id))
-  await raise(context, { name: 'deleted', table: notes, record: note })
+  await deleteStock(context, (await changeable(context)).id)
   return done(context, 'deleted')
 }
 

@@ -136,6 +136,10 @@ test('a note is held, changed and deleted with its effect, and tells what has co
   expect((await owner.delete(path)).status).toBe(422)
   for (const { id } of [refund, delivery]) await made(owner.delete(`${notes}/${id}`))
   expect([await stocks(), await trialBalance(here)]).toEqual([[10, 0], { inventory: 50, opening: -50 }])
+  expect((await owner.get('modules/common/core/audits')).body.data[0]).toMatchObject({
+    event: 'deleted',
+    old_values: { type: 'delivery_note', day: delivery.day, 'items.0': { name: 'Lamp', quantity: 6 } },
+  })
   await expectSoundBooks(here)
 })
 
