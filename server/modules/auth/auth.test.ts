@@ -53,6 +53,22 @@ test('a wrong password and an unknown address get the same answer, and a used ca
   expect((await visitor.post('auth/login', phone, { 'mobile-session': 'true' })).status).toBe(200)
 })
 
+test('the log tells of each login in one line, without the password, but not of those above the limits', async () => {
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {})
+  const { login, mona } = await withPassword()
+  await login()
+  await login('wrong')
+  await login('wrong', 'x\u0085Logged\u001b[2J@example.com')
+  for (let guess = 0; guess < 12; guess++) await login('wrong', 'nobody@example.com')
+  const lines = log.mock.calls.map(([line]) => line)
+  expect(lines.slice(0, 3)).toEqual([
+    `Logged in: ${mona.email} from local`,
+    `Wrong password: ${mona.email} from local`,
+    'Wrong password: x?logged?[2j@example.com from local',
+  ])
+  expect(lines).toHaveLength(13)
+})
+
 test('guessing ends after ten attempts, also for the right password, but only for that account', async () => {
   const { login, owner } = await withPassword()
   const guesses = await Promise.all(Array.from({ length: 12 }, () => login('wrong')))

@@ -66,7 +66,10 @@ export const issueLoginCode = async (context: Context, user_id: number) => {
   return issueCode(context, 'second_factor', user_id, code, browserOf(context))
 }
 
-/** Every attempt counts. So do not call it in a transaction that a wrong code would roll back. */
+/**
+ * Whether the code is right. Undefined if none is awaited, or no more tries are left. Every attempt counts. So do not call it in
+ * a transaction that a wrong code would roll back.
+ */
 export const takeLoginCode = async (context: Context, user_id: number, code: unknown) => {
   const { db } = context
   const [due] = await db
@@ -74,7 +77,8 @@ export const takeLoginCode = async (context: Context, user_id: number, code: unk
     .set({ tries: sql`${authCodes.tries} + 1` })
     .where(and(valid('second_factor'), ofBrowser(context, user_id), lt(authCodes.tries, mostTries)))
     .returning()
-  if (due?.code_hash !== hashToken(String(code))) return false
+  if (!due) return undefined
+  if (due.code_hash !== hashToken(String(code))) return false
   await db.delete(authCodes).where(eq(authCodes.id, due.id))
   return true
 }

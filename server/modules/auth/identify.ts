@@ -12,6 +12,7 @@ import { members, permissionSets } from '../team/tables'
 import { takeCode } from './codes'
 import { rememberLanguage } from './language'
 import { portal } from './portal'
+import { logLogin } from './log'
 import { renewSession, startSession } from './sessions'
 import { sessions, users } from './tables'
 import { hashToken } from './tokens'
@@ -115,5 +116,6 @@ export const identify = async (context: Context) => {
 export const acceptTransfer = async (context: Context) => {
   const code = context.token && (await takeCode(context, 'transfer', context.token))
   if (!code || !code.user_id || (await actAs(context, code.user_id))) return
+  logLogin(context, context.user!.email, 'Logged in')
   return startSession(context, code.user_id)
 }

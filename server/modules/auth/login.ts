@@ -9,6 +9,7 @@ import { countAttempt, forgetAttempts, limitsOf, ofGuesses, rememberAddress } fr
 import { checkCaptcha } from './captcha'
 import { issueLoginCode, takeLoginCode } from './codes'
 import { actAs } from './identify'
+import { logLogin } from './log'
 import { sendSecret } from './mails'
 import { startSession } from './sessions'
 import { sessions, users } from './tables'
@@ -17,6 +18,7 @@ type User = typeof users.$inferSelect
 
 const enter = async (context: Context, user: User) => {
   const reason = await actAs(context, user.id)
+  logLogin(context, user.email, reason ? 'Not admitted' : 'Logged in')
   if (reason) throw new Refusal(403, reason)
   await forgetAttempts(context, `login ${user.email}`)
   await rememberAddress(context, user.id)
@@ -35,23 +37,30 @@ export const login = async (context: Context) => {
 
   const [user] = await transaction(context, ({ db }) => db.select().from(users).where(eq(users.email, email)))
   const isStranger = limits === ofGuesses
-  if (!(await passwordMatches(password, user?.password, { isStranger }))) throw new Refusal(422, 'login_failed')
+  if (!(await passwordMatches(password, user?.password, { isStranger }))) {
+    logLogin(context, email, 'Wrong password')
+    throw new Refusal(422, 'login_failed')
+  }
 
   return transaction(context, async inside => {
     if (await settingValue(inside, 'security', 'two_fa_disabled')) return enter(inside, user)
     await sendSecret(inside, user, 'second_factor', await issueLoginCode(inside, user.id))
+    logLogin(context, email, 'Code awaited')
     return user.id
   })
 }
 
 export const loginWithCode = async (context: Context) => {
   const id = Number(context.body.user_id)
-  const right =
-    Number.isInteger(id) && (await transaction(context, inside => takeLoginCode(inside, id, context.body.code)))
-  if (!right) throw new Refusal(422, 'code_wrong')
+  const isRight = Number.isInteger(id)
+    ? await transaction(context, inside => takeLoginCode(inside, id, context.body.code))
+    : undefined
+  if (isRight === undefined) throw new Refusal(422, 'code_wrong')
   return transaction(context, async inside => {
     const [user] = await inside.db.select().from(users).where(eq(users.id, id))
-    return enter(inside, user)
+    if (isRight) return enter(inside, user)
+    logLogin(context, user.email, 'Wrong code')
+    throw new Refusal(422, 'code_wrong')
   })
 }
 
