@@ -10,7 +10,7 @@ import { inTransaction, transaction, type Context } from './context'
 import type { Database } from './database'
 import { companyTimeZone } from './dates'
 import { byPrecedence, refusalOf, type Endpoint } from './endpoint'
-import { once, readKey } from './once'
+import { onceForUsers, readKey } from './once'
 import { packJson } from './packing'
 import { asId, readQuery } from './query'
 import { invalid, Refusal } from './refusal'
@@ -148,7 +148,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     await takeBody()
     const result = await inTransaction(context, async given => {
       await admit(Object.assign(context, given))
-      return once(context, () => endpoint.answer(context))
+      return onceForUsers(context, () => endpoint.answer(context))
     })
     return typeof result === 'function' ? result() : result
   }

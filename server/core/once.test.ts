@@ -34,6 +34,14 @@ test('what is sent again with its key is stored once, and a correction is not ta
   expect((await owner.get(areas)).body.total).toBe(3)
 })
 
+test('the keys of strangers are remembered only for what is stored', async () => {
+  const { tenant, database, visitor } = await company()
+  for (const path of ['auth/logout', 'auth/captcha', 'client-logs'])
+    expect((await visitor.post(path, {}, key)).status).toBe(200)
+  const { rows } = await database.tenant(tenant.id, db => db.execute(sql`select from given_answers`))
+  expect(rows).toEqual([])
+})
+
 test('an endpoint that hashes or stores files first keeps to it as well', async () => {
   const { owner } = await company()
   const account = { first_name: 'Nour', last_name: 'Samir', email: 'nour@demo.example', password: 'long enough' }

@@ -113,8 +113,15 @@ export const readKey = async (context: Context) => {
 }
 
 /** Answers a request in its transaction, or gives the earlier answer if it was sent before. */
-export const once = <T>(context: Context, work: () => T | Promise<T>) =>
+const once = <T>(context: Context, work: () => T | Promise<T>) =>
   context.once ? answerOnce(context, context.once.key, context.once.contents, work) : work()
+
+/**
+ * The same for any request. Those of strangers are not remembered, or they could fill the disk: what they store goes
+ * through `storeOnce`, and is limited.
+ */
+export const onceForUsers = <T>(context: Context, work: () => T | Promise<T>) =>
+  context.user || context.api_client ? once(context, work) : work()
 
 /** The transaction in which an endpoint with `ownTransactions` stores the change. */
 export const storeOnce = <T>(context: Context, store: (context: Context) => T | Promise<T>) =>
