@@ -55,7 +55,7 @@ const install = async ({ database, params, locale }: Context) => {
 const endpoints = [
   get('tenants/{subdomain}', lookUp, central),
   get('tenants/{subdomain}/install', install, central),
-  post('client-logs', storeClientLog, { for: 'anyone' }),
+  post('client-logs', storeClientLog, { for: 'anyone', ownTransactions: true }),
 ]
 
 const routines = {

@@ -47,9 +47,11 @@ test('a tenant under maintenance answers only the lookup', async () => {
   expect((await owner.get('auth/user')).status).toBe(503)
 })
 
-test('client logs are kept in their own language', async () => {
+test('client logs are kept in their own language, and only so many from one address', async () => {
   const { tenant, database, visitor } = await company()
-  await visitor.post('client-logs', { data: Buffer.from('خطأ في الصفحة').toString('base64') })
+  const data = Buffer.from('خطأ في الصفحة').toString('base64')
+  const answers = await Promise.all(Array.from({ length: 25 }, () => visitor.post('client-logs', { data })))
+  expect(new Set(answers.map(({ status }) => status))).toEqual(new Set([200]))
   const logs = await database.tenant(tenant.id, db => db.select().from(clientLogs))
-  expect(logs.map(({ content }) => content)).toEqual(['خطأ في الصفحة'])
+  expect(logs.map(({ content }) => content)).toEqual(Array(20).fill('خطأ في الصفحة'))
 })
