@@ -86,6 +86,10 @@ const texts = {
     'تم تعديل هذا السجل بعد أن فتحته. يرجى فتحه مرة أخرى وإعادة تعديلاتك',
   ],
   too_large: ['This file is too large', 'حجم الملف كبير جدًا'],
+  disk_full: [
+    'The server has hardly any room left. Please tell those who run it',
+    'لا تكاد تتبقى أي مساحة على الخادم. يرجى إبلاغ من يدير الخادم',
+  ],
   too_much: ['This is more than can be sent at once', 'حجم البيانات أكبر مما يمكن إرساله دفعة واحدة'],
   too_many_entries: ['{field} has too many entries', 'عدد العناصر في حقل {field} أكبر من المسموح'],
   too_many_rows: [

@@ -9,6 +9,7 @@ import { storeOnce } from '../../core/once'
 import { rangeOf } from '../../core/range'
 import { invalid, notFound } from '../../core/refusal'
 import { serverSettings } from '../../settings'
+import { requireRoom } from './storage'
 import { fileEntries, type StoredFile } from './tables'
 import { isShownInline, typeOf } from './types'
 
@@ -49,6 +50,7 @@ export const keepFile = async <T>(
   { bytes, ...detail }: ReceivedFile,
   store: (context: Context, insert: (values?: NewEntry) => Promise<Entry>) => Promise<T>,
 ) => {
+  await requireRoom(context, bytes.length)
   const slug = newSlug()
   const place = placeOf(context.tenant.id, slug)
   let kept = false

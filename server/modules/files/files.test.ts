@@ -1,9 +1,10 @@
 import { eq } from 'drizzle-orm'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { inRequest } from '../../testing/request'
 import { company, suite } from '../../testing/suite'
 import { users } from '../auth/tables'
 import { attachFiles } from './record'
+import { disk } from './storage'
 import { fileEntries } from './tables'
 import { deleteForgotten, deleteUploads } from './uploads'
 
@@ -119,6 +120,23 @@ test.each([
   const { visitor } = await company()
   const { data } = (await visitor.post(`${fm}/entries/public`, form(content, name))).body
   expect([data.name, data.detail.file_name]).toEqual([stored, stored])
+})
+
+test('on a disk that fills, visitors stop first, and members before the database does', async () => {
+  const { owner, visitor } = await company()
+  const space = vi.spyOn(disk, 'space')
+  onTestFinished(() => space.mockRestore())
+  const upload = async (free: number) => {
+    space.mockResolvedValue({ free, size: 100_000 })
+    const answers = [await visitor.post(`${fm}/entries/public`, form(png, 'a.png'))]
+    answers.push(await owner.post(`${fm}/entries`, form(png, 'a.png')))
+    return answers.map(({ status }) => status)
+  }
+  expect([await upload(11_000), await upload(9_000), await upload(1_000)]).toEqual([
+    [200, 200],
+    [413, 200],
+    [413, 413],
+  ])
 })
 
 test('what a visitor uploads is for one record alone, hidden until that takes it, and goes with it', async () => {
