@@ -97,7 +97,7 @@ test('a mail leaves by the mail server of the company, from its own address', as
   }
   const { mail, last, owner } = await withProvider({ mail_driver: 'smtp', mail_smtp_integration: account })
   await mail()
-  await soon(async () => expect((await last()).sent_at).not.toBeNull())
+  await soon(async () => expect(await last()).toMatchObject({ sent_at: expect.any(Date), body: '' }))
   expect(lines).toContain(`AUTH PLAIN ${Buffer.from('\0info@nile.example\0p').toString('base64')}`)
   expect(lines).toContain('RCPT TO:<mona@example.com>')
   expect(lines).toContain('From: Quorvantis <info@nile.example>')

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
 import type { Carrier, Envelope, FindCarrier, MailedFile, Message } from './carrier'
-import { flag, json, table } from './columns'
+import { json, table } from './columns'
 import type { Context } from './context'
 import { sending, sendingQueue } from './queue'
 import type { Tenant } from './tenants'
@@ -15,11 +15,8 @@ export const outbox = table(
     channel: text().$type<Channel>().notNull(),
     to: text().notNull(),
     subject: text(),
-    /** HTML for mails, plain text for the others. */
+    /** HTML for mails, plain text for the others. Deleted once it is sent or given up, as is the attachment. */
     body: text().notNull(),
-    /** It contains a link or code that logs somebody in, so its body is deleted once it is sent. */
-    confidential: flag(),
-    /** Kept until the mail is sent. */
     attachment: json<MailedFile>(),
     envelope: json<Envelope>(),
     ...sending(),
@@ -47,7 +44,7 @@ const trials = new Map<number, FindCarrier>()
 
 const { deliver, deliverLater } = sendingQueue(outbox, {
   host: outbox.channel,
-  finished: { body: sql`case when ${outbox.confidential} then '' else ${outbox.body} end`, attachment: null },
+  finished: { body: '', attachment: null },
   async prepare(scope, message) {
     const carry = await findCarrier(scope, message.channel, trials.get(message.id))
     return carry && (() => carry(message))
@@ -57,7 +54,7 @@ const { deliver, deliverLater } = sendingQueue(outbox, {
 /** Whether messages of this channel can be sent at all. */
 export const hasCarrier = async (context: Context, channel: Channel) => Boolean(await findCarrier(context, channel))
 
-export type Outgoing = Omit<Message, 'id'> & { confidential?: boolean }
+export type Outgoing = Omit<Message, 'id'>
 
 /** Stores messages of one channel within the transaction. Returns their ids in the outbox, in the same order. */
 export const sendAll = async (context: Context, channel: Channel, messages: Outgoing[]) => {
@@ -91,13 +88,12 @@ interface MailText {
   to: string
   subject: string
   html: string
-  confidential?: boolean
   attachment?: MailedFile
 }
 
 /** Stores a mail within the transaction and sends it after the commit. Answers whether there is a carrier for it. */
-export const sendMail = (context: Context, { to, subject, html, confidential, attachment }: MailText) =>
-  send(context, { channel: 'mail', to, subject, body: html, confidential, attachment })
+export const sendMail = (context: Context, { to, subject, html, attachment }: MailText) =>
+  send(context, { channel: 'mail', to, subject, body: html, attachment })
 
 export const sendText = (context: Context, channel: 'sms' | 'whatsapp', to: string, body: string) =>
   send(context, { channel, to, subject: null, body })

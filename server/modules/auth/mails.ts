@@ -34,7 +34,6 @@ export const sendSecret = (
   const paragraphs = [escapeHtml(first_name), explanation, `<span dir="ltr">${shown}</span>`, texts.ignore[locale]]
   return sendMail(context, {
     to: email,
-    confidential: true,
     subject: `${tenant.name}: ${subject}`,
     html: `<div dir="${locale === 'ar' ? 'rtl' : 'ltr'}">${paragraphs.map(text => `<p>${text}</p>`).join('')}</div>`,
   })

@@ -1,9 +1,10 @@
-import { eq } from 'drizzle-orm'
+import { and, eq, gt, isNull, ne } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
 import { transaction, type Company, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { meetNeeds } from '../../core/needs'
 import { forgetAnswers } from '../../core/once'
+import { outbox } from '../../core/outbox'
 import { findTenantBySubdomain, maintenanceOf, tenants } from '../../core/tenants'
 import { storeTraffic } from '../../core/traffic'
 import { acceptTransfer, caller, identify } from '../auth/identify'
@@ -63,4 +64,11 @@ const routines = {
   forget_answers: { everyMinutes: 60, run: forgetAnswers },
 }
 
-export default defineApp({ endpoints, routines })
+/** Only for data from before 2026-12-31: messages kept their texts. */
+const forgetTexts = ({ db }: Context) =>
+  db
+    .update(outbox)
+    .set({ body: '' })
+    .where(and(gt(outbox.attempts, 0), isNull(outbox.due_at), ne(outbox.body, '')))
+
+export default defineApp({ endpoints, routines, needs: { texts_of_sent_messages: forgetTexts } })
