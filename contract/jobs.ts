@@ -28,3 +28,5 @@ export const cvTypes = [
 ]
 
 export const longestJobDescription = 4000
+/** Of what an applicant tells about his present job. */
+export const longestApplication = 5000

@@ -1,4 +1,4 @@
-import { cvTypes } from '@contract/jobs'
+import { cvTypes, longestApplication } from '@contract/jobs'
 import { eq } from 'drizzle-orm'
 import { reshaped } from '../../core/asking'
 import type { Context } from '../../core/context'
@@ -76,7 +76,13 @@ const sent = resource(`${jobsPath}/{id}/apply`, applicationRecord, {
     if (values.phone_number) values.phone_number = await visitorsNumber(context, values.phone_number)
   },
   check: (context, values): FieldErrors => ({
-    ...faultsOfLength(values, { full_name: 56, phone_number: 56, email: 190, city: 56 }),
+    ...faultsOfLength(values, {
+      full_name: 56,
+      phone_number: 56,
+      email: 190,
+      city: 56,
+      current_job_description: longestApplication,
+    }),
     ...(!values.phone_number && !values.email && { phone_number: texts.phone_or_email, email: texts.phone_or_email }),
     ...faultOfFileCount(context.body.files_ids, 1),
   }),

@@ -79,7 +79,8 @@ test('a visitor reads what is published of a job and applies with one file of hi
     await refused({ files_ids: [hers] }),
     await refused({ phone_number: '' }),
     await refused({ city: '' }),
-  ]).toEqual([422, 422, 422, 422, 422, 422])
+    await refused({ current_job_description: 'x'.repeat(5001) }),
+  ]).toEqual([422, 422, 422, 422, 422, 422, 422])
   const { body } = await apply(job.id, { files_ids: [cv.id], state: 'fit', salary_start: 0, salary_end: 1 })
   expect(Object.keys(body.data)).toEqual(['id'])
   expect(await seen()).toMatchObject({
