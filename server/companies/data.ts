@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { isServerAddress, openDatabase, type Database } from '../core/database'
-import { claimFolder } from '../core/folder'
+import { claimFolder, keepPrivate } from '../core/folder'
 import { CannotStart, throwExplained, type Tell } from '../core/start'
 import '../modules'
 import { seedCentral } from '../modules/central'
@@ -28,6 +28,7 @@ const open = async (answer?: Parameters<typeof claimFolder>[1], tell?: Tell) => 
   const folder = join(DATA_DIR, 'database')
   if (!DATABASE_URL && !existsSync(folder)) tell?.(`Making the database in ${resolve(folder)} ...`)
   const database = await openDatabase(DATABASE_URL || folder, { tell })
+  if (DATABASE_URL) keepPrivate(DATA_DIR)
   await database.system(async db => {
     await awaitOtherStarts(db)
     await seedCentral(db)

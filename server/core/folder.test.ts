@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { rmSync } from 'node:fs'
+import { chmodSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../testing/data'
-import { askRunningServer, claimFolder, FolderInUse, markCopied } from './folder'
+import { askRunningServer, claimFolder, FolderInUse, keepPrivate, markCopied } from './folder'
 
 test('a folder is held as long as its process lives, also when that is killed', async () => {
   const folder = join(temporaryFolder(), 'a-long-way-down-'.repeat(8))
@@ -21,6 +21,14 @@ test('a folder is held as long as its process lives, also when that is killed', 
   }
   await once(other, 'exit')
   ;(await claimFolder(folder))()
+})
+
+test('other accounts of the machine cannot open the data folder, except for a group that was let in alone', () => {
+  const made = join(temporaryFolder(), 'data')
+  const rights = () => (keepPrivate(made), (statSync(made).mode & 0o777).toString(8))
+  expect(rights()).toBe('700')
+  const kept = [0o755, 0o750].map(given => (chmodSync(made, given), rights()))
+  expect(kept).toEqual(['700', '750'])
 })
 
 test('of those that come at the same moment, never two get the folder', async () => {

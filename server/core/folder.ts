@@ -8,6 +8,7 @@ import {
   readFileSync,
   realpathSync,
   rmSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -67,7 +68,7 @@ type Answer = (request: any) => Promise<unknown>
  * for others. So if two start together, at least one sees the other.
  */
 const hold = async (folder: string, answer: Answer) => {
-  mkdirSync(folder, { recursive: true })
+  keepPrivate(folder)
   const serve = async (socket: Socket) => {
     let request = ''
     socket.setEncoding('utf8').on('data', part => (request += part))
@@ -98,6 +99,22 @@ const hold = async (folder: string, answer: Answer) => {
   holder.destroy()
   release()
   throw new FolderInUse(folder)
+}
+
+/**
+ * Makes the data folder if need be, and keeps other accounts of the machine out of it: files of customers lie there, and
+ * links for new passwords. Who has let a group in and nobody else, as for backups, has meant it.
+ */
+export const keepPrivate = (folder: string) => {
+  const isNew = mkdirSync(folder, { recursive: true })
+  if (onWindows || !(isNew || statSync(folder).mode & 0o007)) return
+  try {
+    chmodSync(folder, 0o700)
+  } catch {
+    console.error(
+      `Every account of this machine can read "${resolve(folder)}". Give it to the user who runs the suite.`,
+    )
+  }
 }
 
 const copiedMark = (folder: string) => resolve(folder, 'copied-to-postgresql')
