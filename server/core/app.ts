@@ -15,7 +15,7 @@ import { packJson } from './packing'
 import { asId, readQuery } from './query'
 import { invalid, Refusal } from './refusal'
 import { columnOfConstraint } from './schema'
-import { logFailure } from './start'
+import { isForRoom, logFailure } from './start'
 import { findTenantByKey } from './tenants'
 import { say, speakingFor, type Locale } from './texts'
 import { countTraffic } from './traffic'
@@ -187,7 +187,7 @@ export const createApp = (database: Database, endpoints: Endpoint[]) => {
         const error = fromDatabase(failure)
         if (error instanceof Refusal) return asJson(http, refusalBody(error, locale), error.status)
         logFailure(`${endpoint.method} ${endpoint.path}`, error)
-        return http.json({ message: say(locale, 'failed') }, 500)
+        return http.json({ message: say(locale, isForRoom(error) ? 'disk_full' : 'failed') }, 500)
       }
     }
     app.on(endpoint.method, path, http => speakingFor(endpoint.fieldNames, () => respond(http)))

@@ -6,7 +6,7 @@ import { PgliteSession, PgliteTransaction } from 'drizzle-orm/pglite'
 import pg from 'pg'
 import type { Db } from './db'
 import { commitOrRollBack, openEmbedded } from './embedded'
-import { followGrowth } from './growth'
+import { cleanUp, followGrowth } from './growth'
 import { endLostConnections } from './lost-connections'
 import { updateTables, type Filling } from './migration'
 import { namesOfStatements } from './plans'
@@ -92,9 +92,8 @@ const connectServer = (address: string): Connection => {
 const connectEmbedded = async (folder: string, durable: boolean): Promise<Connection> => {
   const client = await openEmbedded(folder, { durable, numeric })
   const mayHaveGrown = followGrowth(client)
-  // The embedded database does not clean up by itself after rows have changed.
-  const cleanUp = () => void client.query('vacuum analyze').catch(() => {})
-  const rounds = [setTimeout(cleanUp, 30_000), setInterval(cleanUp, 3_600_000)]
+  const tidy = () => void cleanUp(client, folder).catch(() => {})
+  const rounds = [setTimeout(tidy, 30_000), setInterval(tidy, 3_600_000)]
   rounds.forEach(round => round.unref())
   return {
     transaction: (work, begin) => {

@@ -1,9 +1,11 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, inject, test } from 'vitest'
 import { copyData, temporaryFolder } from '../testing/data'
 import { moveApart, openEmbedded } from './embedded'
+import { cleanUp } from './growth'
+import { explained } from './start'
 
 const database = await openEmbedded(copyData(inject('preparedData')))
 await database.query('create table notes (note text)')
@@ -16,6 +18,19 @@ test('every commit waits for the disk', async () => {
   expect((await database.syncs()) - before).toBeGreaterThanOrEqual(20)
   await database.query('checkpoint')
   expect((await database.syncs()) - before).toBeGreaterThan(22)
+})
+
+test('the files of the log are used again after a clean-up', async () => {
+  const folder = copyData(inject('preparedData'))
+  const busy = await openEmbedded(folder)
+  const work = async (name: string) => {
+    for (let file = 0; file < 12; file++) await busy.query(`create table ${name}_${file} as select pg_switch_wal()`)
+    return readdirSync(join(folder, 'pg_wal')).length
+  }
+  const before = await work('morning')
+  await cleanUp(busy, folder)
+  expect(await work('evening')).toBeLessThan(before + 12)
+  await busy.close()
 })
 
 test('the server goes on during a slow query', async () => {
@@ -36,6 +51,17 @@ test('a database that has nowhere to write its log ends the process', () => {
   const call = ['--import', 'tsx', '--input-type=module', '-e', program, copyData(inject('preparedData'))]
   const { status, stderr } = spawnSync(process.execPath, call, { timeout: 20_000, encoding: 'utf8' })
   expect([status, stderr]).toEqual([1, expect.stringContaining('The embedded database has broken off')])
+})
+
+test('a folder that has lost a part of its database is refused and left alone', async () => {
+  const folder = copyData(inject('preparedData'))
+  rmSync(join(folder, 'PG_VERSION'))
+  const files = () => readdirSync(folder, { recursive: true }).sort()
+  const before = files()
+  expect(explained(await openEmbedded(folder).catch(error => error))).toMatchObject({
+    message: expect.stringMatching(/damaged or incomplete.* put your last backup in its place/),
+  })
+  expect(files()).toEqual(before)
 })
 
 test('a query that comes after the end of its transaction is refused', async () => {

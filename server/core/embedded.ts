@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { startInThread, startInMemory } from './engines'
 import { oneAtATime } from './workers'
 
@@ -37,6 +38,9 @@ export const moveApart = async () => {
 export const openEmbedded = async (folder: string, { durable = true, numeric = [] as number[] } = {}) => {
   const options = { folder, durable, numeric }
   const isNew = durable && !existsSync(folder)
+  // The database would take such a folder for empty, and make a new one over its files.
+  if (existsSync(folder) && readdirSync(folder).length && !existsSync(join(folder, 'PG_VERSION')))
+    throw new Error('PG_VERSION is missing')
   let engine = await (isNew ? startInMemory : startInThread)(options)
 
   let closed = false

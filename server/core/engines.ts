@@ -22,6 +22,11 @@ interface Engine {
 /** Bytes that the database writes at once for a new file of its log. */
 const leastRoom = 16 * 2 ** 20
 
+export const hasRoom = (folder: string) => {
+  const { bavail, bsize } = statfsSync(folder)
+  return bavail * bsize >= leastRoom
+}
+
 /** Runs in a thread of its own, so that files and websockets do not wait for a slow query. */
 export const startInThread = async (options: EngineOptions): Promise<Engine> => {
   mkdirSync(options.folder, { recursive: true })
@@ -29,10 +34,8 @@ export const startInThread = async (options: EngineOptions): Promise<Engine> => 
   const workerData = { ...options, plannedByValues }
   const worker = new Worker(workerFile('database'), { workerData, execArgv: [] })
   /** The database itself does not say why it cannot begin or go on. */
-  const reasonOf = (error: unknown) => {
-    const { bavail, bsize } = statfsSync(options.folder)
-    return bavail * bsize < leastRoom ? Object.assign(new Error('no room for its log'), { code: 'ENOSPC' }) : error
-  }
+  const reasonOf = (error: unknown) =>
+    hasRoom(options.folder) ? error : Object.assign(new Error('no room for its log'), { code: 'ENOSPC' })
   await once(worker, 'message').catch(error => {
     throw reasonOf(error)
   })

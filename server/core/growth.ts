@@ -1,5 +1,6 @@
 import { setTimeout as after } from 'node:timers/promises'
 import type { openEmbedded } from './embedded'
+import { hasRoom } from './engines'
 
 /**
  * Tables with more than a hundred changes since the last analysis. The limit is this low because a company whose
@@ -8,6 +9,20 @@ import type { openEmbedded } from './embedded'
 const grown = `
   select oid::regclass as name from pg_class
   where relkind = 'r' and relnamespace = current_schema()::regnamespace and pg_stat_get_mod_since_analyze(oid) > 100`
+
+type Embedded = Awaited<ReturnType<typeof openEmbedded>>
+
+/**
+ * The embedded database does not clean up by itself after rows have changed, and uses the files of its log again only
+ * after a checkpoint. One table at a time, so that others wait for no more than that.
+ */
+export const cleanUp = async ({ query }: Pick<Embedded, 'query'>, folder: string) => {
+  const tables = await query("select oid::regclass as name from pg_class where relkind = 'r'")
+  // A damaged table must not keep the others from it, nor the log from its end.
+  for (const { name } of tables.rows) await query(`vacuum analyze ${name}`).catch(() => {})
+  // On a full disk it would end the server, which can still answer.
+  if (hasRoom(folder)) await query('checkpoint')
+}
 
 /** The database itself counts changes no more often than this. */
 const shortestPause = 1000
@@ -18,7 +33,7 @@ const pauseAfter = (taken: number) => Math.max(shortestPause, 50 * taken)
  * Analyzes tables of the embedded database that have grown, because it plans queries by what it knows about them. A
  * database server does so by itself. Returns the function to call after each transaction.
  */
-export const followGrowth = ({ query, transaction }: Awaited<ReturnType<typeof openEmbedded>>) => {
+export const followGrowth = ({ query, transaction }: Embedded) => {
   let pause = shortestPause
   let looking = false
   const look = async () => {

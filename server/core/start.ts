@@ -42,6 +42,11 @@ const faults: [RegExp, (detail: string) => string][] = [
     /^(57P0\d|08\d{3}|ECONNRESET|EPIPE)$|^Connection terminated|^Client has encountered a connection error/,
     detail => `The database server has gone away (${detail}). Start it, then try again.`,
   ],
+  [
+    /^(PG_VERSION is missing|PGlite failed to initialize|Aborted\(\))/,
+    () =>
+      `The database in ${dataFolder()} is damaged or incomplete, or of another version of the suite. Keep that folder, and put your last backup in its place.`,
+  ],
   [/^ENOSPC$/, detail => `The disk with ${dataFolder()} is full (${detail}).`],
   [
     /^53100$/,
@@ -55,6 +60,9 @@ export const explained = (error: any): unknown => {
   const [, sentence] = faults.find(([names]) => names.test(code ?? message)) ?? []
   return sentence && !(error instanceof CannotStart) ? new CannotStart(sentence(message || code)) : error
 }
+
+/** Whether a change failed only because there is no room for it. */
+export const isForRoom = (error: any) => ['ENOSPC', '53100'].includes((error?.cause ?? error)?.code)
 
 /**
  * An error as it may be kept and logged. What the database has refused are customers' data, so its error names the table
@@ -100,10 +108,11 @@ const pauseOfLines = 60_000
 const lastTold = new Map<string, number>()
 
 /**
- * Logs a failure of the running server. While its database is away, every request fails for the same reason: that is one
- * line a minute, without the place where it was met.
+ * Logs a failure of the running server. While its database is away or its disk is full, every request fails for the same
+ * reason: that is one line a minute, without the place where it was met.
  */
-export const logFailure = (place: string, error: unknown) => {
+export const logFailure = (place: string, failure: unknown) => {
+  const error = isForRoom(failure) ? explained(failure) : failure
   if (!(error instanceof CannotStart)) return console.error(place, withoutValues(error))
   const [kind] = error.message.split('(')
   if (Date.now() - (lastTold.get(kind) ?? -Infinity) < pauseOfLines) return
