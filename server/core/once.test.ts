@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { company } from '../testing/suite'
+import { rowsOf } from './database'
 
 const areas = 'modules/common/resources/areas'
 const users = 'modules/common/resources/users'
@@ -38,8 +39,7 @@ test('the keys of strangers are remembered only for what is stored', async () =>
   const { tenant, database, visitor } = await company()
   for (const path of ['auth/logout', 'auth/captcha', 'client-logs'])
     expect((await visitor.post(path, {}, key)).status).toBe(200)
-  const { rows } = await database.tenant(tenant.id, db => db.execute(sql`select from given_answers`))
-  expect(rows).toEqual([])
+  expect(await database.tenant(tenant.id, db => rowsOf(db, sql`select from given_answers`))).toEqual([])
 })
 
 test('an endpoint that hashes or stores files first keeps to it as well', async () => {
