@@ -2,6 +2,9 @@ import type { PermissionKey } from './apps'
 import { roundMoney } from './money'
 import { valueCasts } from './values'
 
+/** The right end of the filter by price. Whatever is chosen up to it has no upper limit. */
+export const priceRangeEnd = 100_000
+
 interface PricedItem {
   price: number
   cost: number

@@ -1,3 +1,4 @@
+import { priceRangeEnd } from '@contract/item-pricing'
 import { recordFilter, textFilter } from '@/components/filter/catalogue'
 import type { FilterSelectOptions, SmartFilterDefinition } from '@/components/filter/definition'
 import { useSharedResourcesStore } from '@/core/stores/shared-resources'
@@ -20,6 +21,6 @@ export const itemFilters = (): SmartFilterDefinition[] => [
   {
     name: 'price_range',
     type: 'slider',
-    options: { label: 'shared.price_range', slider: { min: 0, max: 100_000, editable: true } },
+    options: { label: 'shared.price_range', slider: { min: 0, max: priceRangeEnd, editable: true } },
   },
 ]

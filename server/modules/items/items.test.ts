@@ -31,13 +31,14 @@ test('items are found by name, code, barcode, price and the category above their
   const { item, category, names } = await shop()
   const equipment = await category('Equipment')
   const printers = await category('Printers', equipment.id)
-  await item({ name: 'Printer', code: 'PRN-1', barcode: '6221', price: 900, category_id: printers.id })
+  await item({ name: 'Printer', code: 'PRN-1', barcode: '6221', price: 250_000, category_id: printers.id })
   const paper = await item({ name: 'Paper', code: 'PAP-1', barcode: '62210', price: 40 })
   for (const [query, found] of [
     ['search=prn', ['Printer']],
     ['code=pap', ['Paper']],
     ['barcode=6221', ['Printer']],
     ['price_range[]=0&price_range[]=40', ['Paper']],
+    ['price_range[]=50&price_range[]=100000', ['Printer']],
     [`category_ids[]=${equipment.id}`, ['Printer']],
     [`only_ids[]=${paper.id}`, ['Paper']],
   ] as const)

@@ -1,4 +1,5 @@
 import { carriers } from '@contract/carriers'
+import { priceRangeEnd } from '@contract/item-pricing'
 import { and, gte, inArray, lte, ne, sql } from 'drizzle-orm'
 import { takeTurns, type Context } from '../../core/context'
 import { asIds, asList, asNumber } from '../../core/query'
@@ -16,7 +17,7 @@ const pricedWithin = (range: unknown) => {
   const [low, high] = asList(range).map(asNumber)
   return and(
     low === undefined ? undefined : gte(items.price, low),
-    high === undefined ? undefined : lte(items.price, high),
+    high === undefined || high === priceRangeEnd ? undefined : lte(items.price, high),
   )
 }
 
