@@ -1,7 +1,7 @@
 import type { FilterDateOptions, SmartFilterDefinition } from '@/components/filter/definition'
 import type { AnyRecord } from '@/core/crud'
 import { formatDate, rangeText } from '@/core/format'
-import { t } from '@/core/i18n'
+import { locale, t } from '@/core/i18n'
 import { useBranchStore } from '@/core/stores/branch'
 
 const monthText = ({ year, month }: { year: number; month: number }) => `${year}/${String(month + 1).padStart(2, '0')}`
@@ -43,4 +43,13 @@ export const branchOf = (filters: SmartFilterDefinition[], { branch_id }: AnyRec
   const known = [{ id: 'all', name: t('shared.all_branches') }, ...useBranchStore().known]
   const name = branch_id ? known.find(({ id }) => String(id) === String(branch_id))?.name : placeholder
   return name && `${t(label)}: ${name}`
+}
+
+/** The country of the answer, if it counts only one. */
+export const countryOf = (filters: SmartFilterDefinition[], { country_code: code }: AnyRecord) => {
+  const label = filters.find(({ name }) => name === 'country_code')?.options?.label
+  if (!label || !code) return
+  const isKnown = /^[A-Z]{2}$/.test(code)
+  const name = isKnown ? new Intl.DisplayNames(locale.value, { type: 'region' }).of(code) : t('shared.no_country')
+  return `${t(label)}: ${name}`
 }
