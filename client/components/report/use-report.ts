@@ -60,8 +60,9 @@ export const useReport = <R extends AnyReport = AnyReport>(path: R['path'], opti
   const queryOf = (filters: AnyRecord) => ({
     ...standing,
     // A choice such as "all" has an empty text as its value. It is not sent.
-    ...Object.fromEntries(Object.entries(filters).filter(([, value]) => value !== '')),
-    ...options.convert?.(filters),
+    ...Object.fromEntries(
+      Object.entries({ ...filters, ...options.convert?.(filters) }).filter(([, value]) => value !== ''),
+    ),
     ...toValue(options.params),
   })
   const order = () =>
