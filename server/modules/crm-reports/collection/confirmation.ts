@@ -37,9 +37,11 @@ export const memberUnconfirmedSop = crmReport('member-unconfirmed-sop', scope =>
   ...inBands,
   async extra(scope, all, shown) {
     const single = { payment_id: 'payment_id', completed_at: 'completed_at' } as const
-    const by = { ...ofOrder, ...(scope.context.query.group_by !== 'order' && single) } as typeof ofOrder & typeof single
+    const isSingle = scope.context.query.group_by !== 'order'
+    const by = { ...ofOrder, ...(isSingle && single) } as typeof ofOrder & typeof single
+    const order = isSingle ? sql`${byCustomer}, completed_at, payment_id` : byCustomer
     return {
-      payments: await rowsOfMembers(scope, totals(scope, by, waiting), shown, byCustomer),
+      payments: await rowsOfMembers(scope, totals(scope, by, waiting), shown, order),
       totals: {
         unconfirmed_amount: sumOf(all, 'unconfirmed_amount'),
         total_payments: sumOf(all, 'total_payments'),
