@@ -49,6 +49,7 @@ const press = (event: KeyboardEvent) => {
   if (!takesText) return
   if (event.key === 'Backspace') document.execCommand('delete')
   else if (event.key !== 'Enter') document.execCommand('insertText', false, event.key)
+  else if (!(target instanceof HTMLInputElement)) document.execCommand('insertText', false, '\n')
 }
 
 /** One of the keys can be an Enter that is held again. The rest then waits for that one. */
