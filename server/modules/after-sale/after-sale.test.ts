@@ -365,7 +365,7 @@ test('parts leave the stock once they are confirmed: short, denied, ordered agai
 })
 
 test('an invoice bills the parts of repairs where they left, and what is left of them is offered', async () => {
-  const { here, owner, lotus, palm, toner, serve, repair, part, stock, warehouse } = await workshop()
+  const { here, owner, lotus, palm, printer, toner, serve, repair, part, stock, warehouse } = await workshop()
   const inventory = async () => (await trialBalance(here)).inventory! / 640
   const handOut = async (...parts: [quantity: number, more?: object][]) => {
     const request = await serve([5000, 300, 0, 0])
@@ -417,6 +417,15 @@ test('an invoice bills the parts of repairs where they left, and what is left of
   const partsOnly = await made(write([line(1, first)], { sales_order_id: ofParts.id }))
   expect(await made(owner.get(`modules/wsm/open-goods?sales_order_id=${ofParts.id}`))).toEqual([])
   await made(owner.delete(`${invoices}/${partsOnly.id}`))
+  // What else was ordered, and is billed by an amount, still leaves.
+  const machine = { ...sold, items: [{ itemizable_type: modelClass.item, itemizable_id: printer.id, quantity: 1 }] }
+  const ofMachine = await made(owner.post('modules/common/resources/sales-orders', machine))
+  const agreed = { name: 'Printer, as agreed', quantity: 1, currency_price: 8000 }
+  const besideParts = await made(write([agreed, line(1, first)], { sales_order_id: ofMachine.id }))
+  expect(await made(owner.get(`modules/wsm/open-goods?sales_order_id=${ofMachine.id}`))).toEqual([
+    { item_id: printer.id, quantity: 1 },
+  ])
+  await made(owner.delete(`${invoices}/${besideParts.id}`))
   for (const [items, more] of [
     [[line(4, first)], {}],
     [[line(2, first), line(2, first)], {}],

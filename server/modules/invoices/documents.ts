@@ -66,12 +66,12 @@ export const goodsOfSale = async (context: Context, sale: InvoiceRow, from?: (nu
   const all = await linesWithGoods(context, sale)
   const places = new Set(from ?? [null, ...all.map(line => line.service_order_id)])
   const lines = all.filter(line => places.has(line.service_order_id))
-  const others = idsOf(all.filter(line => !places.has(line.service_order_id)))
+  const others = all.filter(line => !places.has(line.service_order_id))
   const returns = await Promise.all((await returnsOf(context, sale.id)).map(back => linesWithGoods(context, back)))
   return {
     lines,
     others,
-    returned: returns.flat().filter(line => !others.includes(line.sale_line_id!)),
+    returned: returns.flat().filter(line => !others.some(({ id }) => id === line.sale_line_id)),
     by: [...places].flatMap((repair): Reference[] => (repair ? [repairReference(repair)] : movedBy(sale))),
   }
 }
@@ -153,7 +153,7 @@ defineStockSource(modelClass.invoice, async (context, id) => {
   }
   // The parts of repairs have left already.
   const { lines, returned, others } = await goodsOfSale(context, invoice, [null])
-  return { moves, party_id, lines, returned, sells_parts: others.length > 0, along: orderOf(invoice) }
+  return { moves, party_id, lines, returned, handed_out: others, along: orderOf(invoice) }
 })
 
 defineChainedDocument(invoices, record => {

@@ -109,8 +109,9 @@ defineStockSource(modelClass.salesOrder, async (context, id) => {
   // An invoiced order has sold what its invoice says, unless that names no goods but only an amount.
   const sold = invoice ? await loadSource(context, invoice) : undefined
   const billed: (StockSource['lines'][0] & { order_line_id?: number | null })[] = sold?.lines ?? []
+  const hasParts = sold?.handed_out?.some(part => ordered.some(({ item_id }) => item_id === part.item_id))
   const lines =
-    sold?.sells_parts || billed.some(({ item_id }) => item_id)
+    hasParts || billed.some(({ item_id }) => item_id)
       ? billed.map(({ order_line_id, ...line }) => ({ ...line, id: order_line_id }))
       : ordered
   return { moves: 'delivery_note', party_id: order.customer_id, lines, along: invoice ? [invoice] : [] }

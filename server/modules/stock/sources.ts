@@ -36,8 +36,8 @@ export interface StockSource {
   party_id: number | null
   /** Costs and prices are for one unit, in the company's currency. Services and lines without an item move nothing. */
   lines: SourceLine[]
-  /** Whether it also sells goods that another document has handed out, such as the parts of a repair. */
-  sells_parts?: boolean
+  /** What it also sells, but another document has handed out, such as the parts of a repair. */
+  handed_out?: SourceLine[]
   /** Documents whose notes move the same goods, such as an invoice and its order. */
   along?: Reference[]
   /** For returns of a sale. The goods come back at the value with which they left. */
