@@ -66,7 +66,6 @@ test('a member writes a template with variables and a table, and prints it', asy
   await page.locator('li.chosen', { hasText: 'Items' }).waitFor()
   await page.keyboard.press('Enter')
   await page.locator('.ptv[data-datatype=table]').click()
-  await page.getByRole('checkbox', { name: 'Item Cost' }).click()
   await page.getByRole('checkbox', { name: 'No.' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'close' }).click()
 
@@ -82,7 +81,8 @@ test('a member writes a template with variables and a table, and prints it', asy
   expect((await saved('Update and Return')).content).toBe(template.content)
   await page.getByRole('cell', { name: 'Offer' }).waitFor()
 
-  const record = { customer: { company_name: '<b>Nile</b> Steel' }, items }
+  // What the goods have cost is not printed unless somebody ticks it.
+  const record = { customer: { company_name: '<b>Nile</b> Steel' }, items: items.map(item => ({ ...item, cost: 120 })) }
   const harmful =
     '<img src="/favicon.jpg" onload="document.title = 1"><style>p{}</style><form></form><p onclick="alert()">'
   const setting = '<span data-path="_settings.general.app_timezone"></span>'
