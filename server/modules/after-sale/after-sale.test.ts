@@ -418,7 +418,7 @@ test('an invoice bills the parts of repairs where they left, and what is left of
   expect(await made(owner.get(`modules/wsm/open-goods?sales_order_id=${ofParts.id}`))).toEqual([])
   await made(owner.delete(`${invoices}/${partsOnly.id}`))
   // What else was ordered, and is billed by an amount, still leaves.
-  const machine = { ...sold, items: [{ itemizable_type: modelClass.item, itemizable_id: printer.id, quantity: 1 }] }
+  const machine = { ...sold, items: [...sold.items, { ...sold.items[0], itemizable_id: printer.id }] }
   const ofMachine = await made(owner.post('modules/common/resources/sales-orders', machine))
   const agreed = { name: 'Printer, as agreed', quantity: 1, currency_price: 8000 }
   const besideParts = await made(write([agreed, line(1, first)], { sales_order_id: ofMachine.id }))

@@ -106,14 +106,13 @@ defineStockSource(modelClass.salesOrder, async (context, id) => {
   if (!order) return
   const invoice = invoiceOf(order)
   const ordered = await orderLines.stored(context, id)
-  // An invoiced order has sold what its invoice says, unless that names no goods but only an amount.
+  // An invoiced order has sold what its invoice says. If that names no goods but only an amount, it has sold what was
+  // ordered, without the parts of repairs that have left already.
   const sold = invoice ? await loadSource(context, invoice) : undefined
   const billed: (StockSource['lines'][0] & { order_line_id?: number | null })[] = sold?.lines ?? []
-  const hasParts = sold?.handed_out?.some(part => ordered.some(({ item_id }) => item_id === part.item_id))
-  const lines =
-    hasParts || billed.some(({ item_id }) => item_id)
-      ? billed.map(({ order_line_id, ...line }) => ({ ...line, id: order_line_id }))
-      : ordered
+  const lines = billed.some(({ item_id }) => item_id)
+    ? billed.map(({ order_line_id, ...line }) => ({ ...line, id: order_line_id }))
+    : ordered.filter(({ item_id }) => !sold?.handed_out?.some(part => part.item_id === item_id))
   return { moves: 'delivery_note', party_id: order.customer_id, lines, along: invoice ? [invoice] : [] }
 })
 
