@@ -31,8 +31,15 @@ const paysAllOf = (step: Step, other: Step) =>
   idsIn(step.body).some(id => idsIn(other.body).includes(id))
 const returnedBy = ({ body }: Step) =>
   /^(bounce|credit_note)_invoice$/.test(Object(body).type) ? Object(body).reference_id : undefined
-/** Returns of one invoice share its last cent in the order of their entry. */
-const sharesCents = (step: Step, other: Step) => returnedBy(step) && returnedBy(step) === returnedBy(other)
+/** Goods of an order that names an item twice are divided among its lines, and each part is worth whole cents. */
+const dividedFrom = ({ path, body }: Step) => {
+  const { reference_id, items = [] } = Object(body)
+  const isTwice = new Set(items.map(({ id }: { id: number }) => id)).size < items.length
+  return path.endsWith('wsm/transactions') && isTwice && reference_id
+}
+/** Returns of one invoice share its last cent in the order of their entry, and so do such goods. */
+const sharesCents = (step: Step, other: Step) =>
+  [returnedBy, dividedFrom].some(origin => origin(step) && origin(step) === origin(other))
 const paysSame = ({ body }: Step, other: Step) =>
   Object(body).payable_id &&
   (['payable_type', 'payable_id'] as const).every(name => Object(body)[name] === Object(other.body)[name])
