@@ -56,7 +56,7 @@ export const authCodes = table(
     tries: integer().notNull().default(0),
     expires_at: moment().notNull(),
   },
-  { indexes: [['code_hash']] },
+  { indexes: [['code_hash'], ['expires_at']] },
 )
 
 /** The network addresses from which a user has logged in, and when he last did. */
@@ -74,5 +74,5 @@ export const loginAddresses = table(
 export const loginAttempts = table(
   'login_attempts',
   { subject: text().notNull(), address: text().notNull() },
-  { indexes: [['subject'], ['address']] },
+  { indexes: [['subject'], ['address'], ['created_at']] },
 )
