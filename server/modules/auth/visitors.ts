@@ -1,6 +1,7 @@
 import type { Context } from '../../core/context'
 import { post, type Endpoint } from '../../core/endpoint'
 import { storeOnce } from '../../core/once'
+import { requireRoom } from '../files/storage'
 import { countVisit } from './attempts'
 import { requireCaptcha } from './captcha'
 
@@ -15,6 +16,7 @@ export const postByVisitors = (path: string, answer: Endpoint['answer']) =>
       if (!context.member) {
         await requireCaptcha(context)
         await countVisit(context)
+        await requireRoom(context, 0)
       }
       return storeOnce(context, answer)
     },

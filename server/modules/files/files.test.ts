@@ -137,6 +137,8 @@ test('on a disk that fills, visitors stop first, and members before the database
     [413, 200],
     [413, 413],
   ])
+  const { token: recaptcha } = (await visitor.post('auth/captcha')).body
+  expect((await visitor.post('modules/sfs/public/forms/any', { recaptcha })).status).toBe(413)
 })
 
 test('what a visitor uploads is for one record alone, hidden until that takes it, and goes with it', async () => {
