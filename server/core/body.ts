@@ -45,7 +45,9 @@ const readAny = async (request: Request, largestBody: number): Promise<Query> =>
   try {
     if (type.startsWith('multipart/form-data'))
       return await readForm(await readBytes(request, largestBody, new Refusal(413, 'too_large')), type)
-    const text = String(await readBytes(request, Math.min(largestBody, bodySizes.document), tooMuch()))
+    // Files come as forms. As a text of that size, one request would hold everybody up for seconds.
+    const longest = largestBody > bodySizes.document ? bodySizes.usual : largestBody
+    const text = String(await readBytes(request, longest, tooMuch()))
     if (type.startsWith('application/x-www-form-urlencoded')) return readQuery(new URLSearchParams(text))
     const body = text.trim() ? parseJson(text) : {}
     return body && typeof body === 'object' ? body : { value: body }

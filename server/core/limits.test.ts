@@ -23,6 +23,11 @@ test.each([
   ['countless fields', form, 'a[]=1&'.repeat(100_000)],
   ['countless parts', 'multipart/form-data; boundary=b', '--b\r\n'.repeat(100_000)],
   ['megabytes of JSON', 'application/json', `[${'[],'.repeat(1_000_000)}1]`],
+  [
+    'JSON of countless fields',
+    'application/json',
+    `{${Array.from({ length: 20_001 }, (_, at) => `"${at}":0`).join()}}`,
+  ],
   ['deep JSON', 'application/json', '['.repeat(100_000) + ']'.repeat(100_000)],
 ])('a visitor is refused %s', async (_, type, body) => {
   const headers = { 'tenant-key': tenant.public_key, 'content-type': type }

@@ -57,6 +57,7 @@ const cleaned = (value: unknown, depth = 0): unknown => {
   if (!value || typeof value !== 'object') return value
   if (depth > deepestJson) throw new Refusal(413, 'too_much')
   if (Array.isArray(value)) return value.map(entry => cleaned(entry, depth + 1))
+  if (Object.keys(value).length > mostFields) throw new Refusal(413, 'too_much')
   const fields = Object.entries(value).map(([name, entry]) => [storable(name), entry] as const)
   return Object.fromEntries(
     fields.filter(([name]) => !isReserved(name)).map(([name, entry]) => [name, cleaned(entry, depth + 1)]),
