@@ -2,6 +2,7 @@ import { Hono, type Context as HttpContext } from 'hono'
 import { cors } from 'hono/cors'
 import { offsetOfZone, timeZoneNamed, zoneBehind } from '@contract/time-zones'
 import { serverSettings } from '../settings'
+import { inLineOf, rememberNetwork } from './acquaintances'
 import { Written } from './answers'
 import { watchOffered } from './asking'
 import { mayBeLarge, readBody } from './body'
@@ -105,12 +106,14 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   const offered = http.req.header('offered')
   const watched = offered ? watchOffered(offered, [...Object.keys(params), ...(endpoint.ignores ?? [])]) : undefined
   http.set('unread', watched?.unread)
+  const address = callerAddress(http)
   const context = {
     database,
+    inLine: inLineOf({ address }),
     locale,
     timeZone: name ?? zoneBehind(minutes ?? 0),
     branch: asId(http.req.header('client-branch-id')),
-    address: callerAddress(http),
+    address,
     token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
     path: http.req.path,
     header: name => http.req.header(name),
@@ -131,6 +134,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   http.set('tenant', context.tenant.id)
   const admit = async (asking: Context) => {
     await callers().identify(asking)
+    if (asking.user || asking.api_client) rememberNetwork(asking)
     const refusal = refusalOf(asking, endpoint)
     if (refusal) throw refusal
     const origin = originOf(http)

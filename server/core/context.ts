@@ -68,13 +68,15 @@ export interface Context {
   body: Record<string, any>
   /** Runs once the transaction is committed. */
   afterCommit(work: () => unknown): void
+  /** Lets a transaction wait for its turn. Without it, the transaction begins at once. */
+  inLine?<T>(work: () => Promise<T>): Promise<T>
 }
 
 /** Who asks, without what he has filtered: what somebody may see never depends on that. */
 export type Caller = Omit<Context, 'query'>
 
 /** What background work needs, where there is no request. */
-export type Company = Pick<Context, 'database' | 'tenant'>
+export type Company = Pick<Context, 'database' | 'tenant' | 'inLine'>
 
 const lastWork = new WeakMap<Db, Map<string, () => Promise<unknown>>>()
 
@@ -128,20 +130,22 @@ const wasDeadlocked = (error: any) => (error?.cause ?? error)?.code === '40P01'
  * successful.
  */
 export const inTransaction = async <T>(
-  { database, tenant }: Company,
+  { database, tenant, inLine = work => work() }: Company,
   work: (given: Pick<Context, 'db' | 'afterCommit'>) => Promise<T>,
   tries = 3,
 ): Promise<T> => {
   const later: (() => unknown)[] = []
   let result: T
   try {
-    result = await database.tenant(tenant.id, async db => {
-      const done = await work({ db, afterCommit: next => void later.push(next) })
-      await doLastWork(db)
-      return done
-    })
+    result = await inLine(() =>
+      database.tenant(tenant.id, async db => {
+        const done = await work({ db, afterCommit: next => void later.push(next) })
+        await doLastWork(db)
+        return done
+      }),
+    )
   } catch (error) {
-    if (tries > 1 && wasDeadlocked(error)) return inTransaction({ database, tenant }, work, tries - 1)
+    if (tries > 1 && wasDeadlocked(error)) return inTransaction({ database, tenant, inLine }, work, tries - 1)
     throw error
   }
   for (const next of later)

@@ -3,16 +3,17 @@ import { sql } from 'drizzle-orm'
 import { once } from 'node:events'
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { expect, inject, test } from 'vitest'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { realtimePath } from '@contract/realtime'
 import { upload } from '../testing/spreadsheets'
+import { serverSettings } from '../settings'
 import { company, suite } from '../testing/suite'
 import { asList, asWords } from './query'
 import { serveRealtime } from './realtime'
 
 const { app, database } = await suite()
-const { tenant, owner } = await company()
+const { tenant, owner, visitor } = await company()
 const resources = 'modules/common/resources'
 const form = 'application/x-www-form-urlencoded'
 
@@ -43,6 +44,18 @@ test.each(['modules/common/fm/entries', 'modules/common/printable-templates'])(
     expect([(await app.request(`/tenancy/${path}`, request)).status, read]).toEqual([401, false])
   },
 )
+
+test('a flood from where nobody has logged in does not keep members waiting', async () => {
+  serverSettings.TRUST_PROXY = '1'
+  onTestFinished(() => void (serverSettings.TRUST_PROXY = ''))
+  await owner.get('auth/user')
+  let waiting = 100
+  const ask = () => visitor.get('auth/user', { 'x-forwarded-for': '203.0.113.7' }).finally(() => waiting--)
+  const flood = Array.from({ length: waiting }, ask)
+  expect((await owner.get('auth/user')).status).toBe(200)
+  expect(waiting).toBeGreaterThan(80)
+  await Promise.all(flood)
+})
 
 test('texts have a length, which is looked at before any pattern', { timeout: 5000 }, async () => {
   const { body } = await owner.post(`${resources}/branches`, { name: 'x'.repeat(70_000) })
