@@ -9,8 +9,11 @@ const deepestName = 10
 /** Skipped places of a list take memory too. */
 const mostGaps = 200_000
 const deepestJson = 64
-/** A document can contain millions of empty lists, which would take seconds to create. */
-const mostContainers = 200_000
+/**
+ * A text can contain millions of empty lists or small objects, which would take seconds to create. A document of 5,000
+ * lines has a few for each.
+ */
+const mostContainers = 50_000
 
 /** A field with such a name would break the object's conversion to text or number, or would change all objects. */
 const isReserved = (name: string) => name in Object.prototype || name === 'prototype'
