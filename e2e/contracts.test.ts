@@ -32,7 +32,7 @@ test('a contract is made from a template with a custom field, and printed', asyn
   await page.locator('.jodit-wysiwyg').click()
   for (const [typed, label] of [
     ['For @Company', 'Customer Company Name'],
-    ['at @Site', 'Campaign Site'],
+    ['at @campaign site', 'Campaign Site'],
     ['from @Start', 'Start Date'],
   ]) {
     await page.keyboard.type(typed)

@@ -87,8 +87,8 @@ test('money comes, goes and is booked by hand; the balance sheet balances and th
 
   await load(page, '/general-accounting/reports/ledger')
   const filter = (label: RegExp) => page.locator('.smart-filter .cell', { hasText: label }).locator('.n-base-selection')
-  await choose(page, filter(/^Account Type/), 'Sub-Account', { typed: false })
-  await choose(page, filter(/^Account(?! Type)/), 'Harbour Safe')
+  await choose(page, filter(/^Accounts to Choose/), 'Sub-Account', { typed: false })
+  await choose(page, filter(/^Account(?!s)/), 'Harbour Safe')
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
   const [revenues] = await Promise.all([
     page.context().waitForEvent('page'),

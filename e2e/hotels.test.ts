@@ -118,7 +118,9 @@ test('in Arabic, a rate for the days from the 3rd to the 5th is of these days', 
   const at = (number: number) => calendar.locator(`[data-date="${day(number)}"]`).first()
   await at(5).waitFor()
   await drag(page, at(3), at(5))
-  await press(page.getByRole('dialog', { name: 'إنشاء سعر غرفة' }), 'حفظ وإغلاق')
+  const form = page.getByRole('dialog', { name: 'إنشاء سعر غرفة' })
+  await form.getByLabel('سعر الجملة الأساسي').fill('900')
+  await press(form, 'حفظ وإغلاق')
   await calendar
     .getByText(/سعر الغرفة/)
     .first()
