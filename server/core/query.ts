@@ -55,21 +55,36 @@ export const readQuery = (parameters: Iterable<[string, any]>): Query => {
   return query
 }
 
+/** Changes what JSON.parse has made in place, because building it anew takes longer than parsing. */
 const cleaned = (value: unknown, depth = 0): unknown => {
   if (typeof value === 'string') return storable(value)
   if (!value || typeof value !== 'object') return value
   if (depth > deepestJson) throw new Refusal(413, 'too_much')
-  if (Array.isArray(value)) return value.map(entry => cleaned(entry, depth + 1))
-  if (Object.keys(value).length > mostFields) throw new Refusal(413, 'too_much')
-  const fields = Object.entries(value).map(([name, entry]) => [storable(name), entry] as const)
-  return Object.fromEntries(
-    fields.filter(([name]) => !isReserved(name)).map(([name, entry]) => [name, cleaned(entry, depth + 1)]),
-  )
+  if (Array.isArray(value)) {
+    for (const [place, entry] of value.entries()) value[place] = cleaned(entry, depth + 1)
+    return value
+  }
+  const fields = value as Query
+  const names = Object.keys(fields)
+  if (names.length > mostFields) throw new Refusal(413, 'too_much')
+  for (const given of names) {
+    const name = storable(given)
+    const entry = fields[given]
+    if (name !== given || isReserved(name)) delete fields[given]
+    if (!isReserved(name)) fields[name] = cleaned(entry, depth + 1)
+  }
+  return fields
+}
+
+const countContainers = (text: string) => {
+  let count = 0
+  for (const sign of '[{') for (let at = text.indexOf(sign); at >= 0; at = text.indexOf(sign, at + 1)) count++
+  return count
 }
 
 /** JSON from outside, without reserved names. */
 export const parseJson = (text: string) => {
-  if (text.split(/[[{]/, mostContainers).length === mostContainers) throw new Refusal(413, 'too_much')
+  if (countContainers(text) > mostContainers) throw new Refusal(413, 'too_much')
   return cleaned(JSON.parse(text)) as any
 }
 
