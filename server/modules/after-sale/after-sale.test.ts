@@ -418,14 +418,17 @@ test('an invoice bills the parts of repairs where they left, and what is left of
   expect(await made(owner.get(`modules/wsm/open-goods?sales_order_id=${ofParts.id}`))).toEqual([])
   await made(owner.delete(`${invoices}/${partsOnly.id}`))
   // What else was ordered, and is billed by an amount, still leaves.
-  const machine = { ...sold, items: [...sold.items, { ...sold.items[0], itemizable_id: printer.id }] }
-  const ofMachine = await made(owner.post('modules/common/resources/sales-orders', machine))
-  const agreed = { name: 'Printer, as agreed', quantity: 1, currency_price: 8000 }
-  const besideParts = await made(write([agreed, line(1, first)], { sales_order_id: ofMachine.id }))
-  expect(await made(owner.get(`modules/wsm/open-goods?sales_order_id=${ofMachine.id}`))).toEqual([
-    { item_id: printer.id, quantity: 1 },
-  ])
-  await made(owner.delete(`${invoices}/${besideParts.id}`))
+  const [ordered] = sold.items
+  const agreed = { name: 'As agreed', quantity: 1, currency_price: 8000 }
+  for (const [items, open] of [
+    [[ordered, { ...ordered, itemizable_id: printer.id }], { item_id: printer.id, quantity: 1 }],
+    [[{ ...ordered, quantity: 3 }], { item_id: toner.id, quantity: 2 }],
+  ] as const) {
+    const { id } = await made(owner.post('modules/common/resources/sales-orders', { ...sold, items }))
+    const besideParts = await made(write([agreed, line(1, first)], { sales_order_id: id }))
+    expect(await made(owner.get(`modules/wsm/open-goods?sales_order_id=${id}`))).toEqual([open])
+    await made(owner.delete(`${invoices}/${besideParts.id}`))
+  }
   for (const [items, more] of [
     [[line(4, first)], {}],
     [[line(2, first), line(2, first)], {}],

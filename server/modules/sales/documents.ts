@@ -9,7 +9,7 @@ import { approvals } from '../approvals/tables'
 import { holdBooks } from '../books'
 import { customers } from '../customers/tables'
 import { definePayable } from '../payments'
-import { defineStockSource, loadSource, type StockSource } from '../stock'
+import { defineStockSource, leftOfLines, loadSource, type StockSource } from '../stock'
 import { defineChainedDocument } from './chains'
 import { orderLines } from './lines'
 import { orderRecord } from './record'
@@ -110,9 +110,10 @@ defineStockSource(modelClass.salesOrder, async (context, id) => {
   // ordered, without the parts of repairs that have left already.
   const sold = invoice ? await loadSource(context, invoice) : undefined
   const billed: (StockSource['lines'][0] & { order_line_id?: number | null })[] = sold?.lines ?? []
+  const left = leftOfLines(ordered, sold?.handed_out ?? [])
   const lines = billed.some(({ item_id }) => item_id)
     ? billed.map(({ order_line_id, ...line }) => ({ ...line, id: order_line_id }))
-    : ordered.filter(({ item_id }) => !sold?.handed_out?.some(part => part.item_id === item_id))
+    : ordered.flatMap((line, at) => (left[at] > 0 ? { ...line, quantity: left[at] } : []))
   return { moves: 'delivery_note', party_id: order.customer_id, lines, along: invoice ? [invoice] : [] }
 })
 

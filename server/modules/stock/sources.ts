@@ -140,7 +140,7 @@ type SourceGoods = Pick<SourceLine, 'id' | 'item_id' | 'quantity'>
 export const takeOpen = (
   lines: SourceGoods[],
   open: number[],
-  { item_id, quantity, source_line_id }: { item_id: number; quantity: number; source_line_id?: number | null },
+  { item_id, quantity, source_line_id }: Omit<SourceGoods, 'id'> & { source_line_id?: number | null },
 ) => {
   const same = lines.flatMap((line, at) => (line.item_id === item_id ? at : []))
   const named = same.filter(at => source_line_id && lines[at].id === source_line_id)
