@@ -2,13 +2,15 @@ import { serve } from '@hono/node-server'
 import { sql } from 'drizzle-orm'
 import { once } from 'node:events'
 import type { Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { connect, type AddressInfo } from 'node:net'
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { realtimePath } from '@contract/realtime'
 import { upload } from '../testing/spreadsheets'
 import { serverSettings } from '../settings'
 import { company, suite } from '../testing/suite'
+import { followRequests } from './goodbye'
 import { asList, asWords } from './query'
 import { serveRealtime } from './realtime'
 
@@ -32,7 +34,7 @@ test.each([
   ['deep JSON', 'application/json', '['.repeat(100_000) + ']'.repeat(100_000)],
 ])('a visitor is refused %s', async (_, type, body) => {
   const headers = { 'tenant-key': tenant.public_key, 'content-type': type }
-  expect((await app.request('/tenancy/auth/login', { method: 'POST', headers, body })).status).toBe(413)
+  expect((await app.request('/tenancy/client-logs', { method: 'POST', headers, body })).status).toBe(413)
 })
 
 test.each(['modules/common/fm/entries', 'modules/common/printable-templates'])(
@@ -40,7 +42,8 @@ test.each(['modules/common/fm/entries', 'modules/common/printable-templates'])(
   async path => {
     let read = false
     const body = new ReadableStream({ pull: source => ((read = true), source.close()) }, { highWaterMark: 0 })
-    const request = { method: 'POST', headers: { 'tenant-key': tenant.public_key }, body, duplex: 'half' }
+    const headers = { 'tenant-key': tenant.public_key, 'transfer-encoding': 'chunked' }
+    const request = { method: 'POST', headers, body, duplex: 'half' }
     expect([(await app.request(`/tenancy/${path}`, request)).status, read]).toEqual([401, false])
   },
 )
@@ -93,20 +96,49 @@ test('a spreadsheet of too many rows is refused', async () => {
   expect((await owner.post(`${resources}/areas/import`, await upload(rows))).body.errors.file[0]).toMatch(/too large/)
 })
 
-test('a websocket that never reads is dropped', async () => {
+/** The suite at an address of its own, for what does not come as a sound request. */
+const served = async () => {
   const server = serve({ fetch: app.fetch, port: 0 }) as Server
+  onTestFinished(() => void server.close().closeAllConnections())
+  followRequests(server)
   await once(server, 'listening')
   serveRealtime(server, database)
-  const socket = new WebSocket(`ws://localhost:${(server.address() as AddressInfo).port}${realtimePath}/app/any`)
+  return (server.address() as AddressInfo).port
+}
+
+test.each([
+  // The refusal contains the channel's name.
+  ['never reads', 'x'.repeat(60_000), 12],
+  ['never stops talking', 'x', 0],
+])('a websocket that %s is dropped', async (_, channel, wait) => {
+  const socket = new WebSocket(`ws://localhost:${await served()}${realtimePath}/app/any`)
   await once(socket, 'open')
   socket.pause()
-  // The refusal contains the channel's name.
-  const message = JSON.stringify({ event: 'pusher:subscribe', data: { channel: 'x'.repeat(60_000) } })
+  const message = JSON.stringify({ event: 'pusher:subscribe', data: { channel } })
   let failure: unknown
-  for (let sent = 0; sent < 2000 && !failure; sent++) failure = await new Promise(done => socket.send(message, done))
+  for (let sent = 0; sent < 2000 && !failure; sent++) {
+    failure = await new Promise(done => socket.send(message, done))
+    await pause(wait)
+  }
   expect(failure).toBeTruthy()
   socket.terminate()
-  server.close()
+})
+
+const raw = async (request: string) => {
+  const socket = connect(await served(), 'localhost')
+  socket.write(request)
+  const answers: Buffer[] = []
+  socket.on('data', part => answers.push(part))
+  await Promise.race([once(socket, 'close'), pause(1000)])
+  socket.destroy()
+  return String(Buffer.concat(answers)).match(/HTTP\/1.1 \d+/g)
+}
+
+test('a question for another protocol gets the usual answer, and a connection asks only so much at once', async () => {
+  const request = (header = '') => `GET /tenancy/central/tenants/none HTTP/1.1\r\nhost: a\r\n${header}\r\n`
+  expect(await raw(request('connection: upgrade\r\nupgrade: h2c\r\n'))).toEqual(['HTTP/1.1 404'])
+  expect(await raw(request().repeat(20))).toHaveLength(20)
+  expect(await raw(request().repeat(1000))).toBeNull()
 })
 
 test.runIf(inject('databaseUrl'))('connections that PostgreSQL cuts fail their own requests only', async () => {

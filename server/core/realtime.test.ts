@@ -108,13 +108,14 @@ test('a session that has ended hears nothing more', async () => {
   await vi.waitFor(() => expect(received.map(([event]) => event)).toEqual(['pusher:subscription_error']))
 })
 
-test('what members tell each other directly goes to the others on the channel', async () => {
+test('nobody but the server sends notifications, also not to his own other browsers', async () => {
   const here = await company()
   const channel = channelOf(here, here.owner)
   const [phone, desk] = [await listen(here.owner, channel), await listen(here.owner, channel)]
-  phone.subscription.trigger('client-moving', { coords: '30,31' })
-  await vi.waitFor(() => expect(desk.received).toEqual([['client-moving', { coords: '30,31' }]]))
-  expect(phone.received).toEqual([])
+  phone.subscription.trigger('client-notification', { body: 'Made up' })
+  await inRequest(here, context => notify(context, [here.owner.user_id], { body: 'New task' }))
+  await vi.waitFor(() => expect(phone.received).toHaveLength(1))
+  expect(desk.received).toMatchObject([['notification', { body: 'New task' }]])
 })
 
 test('a new session may take a channel over before the connection has left it', async () => {

@@ -1,21 +1,20 @@
 import { randomInt } from 'node:crypto'
-import type { Server } from 'node:http'
+import type { IncomingMessage, Server } from 'node:http'
+import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { realtimePath } from '@contract/realtime'
 import type { Database } from './database'
 import { provided } from './provided'
 import { openRelay } from './relay'
 import { logFailure } from './start'
+import { oneAtATime } from './workers'
 
 /** Tells whether the session that joined a channel is still valid. */
 type GoesOn = () => Promise<boolean>
 
 /** What a session may do on a channel besides listening to the server. */
 export interface ChannelPart {
-  /**
-   * What the others receive when this session sends something; undefined hides it from them. By default they receive it
-   * unchanged.
-   */
+  /** What the others receive when this session sends something. Without it, or if it is undefined, they receive nothing. */
   says?(data: any): unknown
   /** Whether this session receives what another one sends. By default it does. */
   hears?(data: any): boolean
@@ -124,11 +123,14 @@ interface Message {
   data?: any
 }
 
+/** Many who ask at once must not keep others waiting for the database. */
+const admitInTurn = oneAtATime()
+
 const receive = async (database: Database, connection: Connection, { event, channel, data }: Message) => {
   if (event === 'pusher:ping') return send(connection, 'pusher:pong', {})
   if (event === 'pusher:unsubscribe') return void connection.channels.delete(data?.channel)
   if (event === 'pusher:subscribe') {
-    const opened = await admission()(database, data?.auth, connection.id, String(data?.channel))
+    const opened = await admitInTurn(() => admission()(database, data?.auth, connection.id, String(data?.channel)))
     if (!opened) return refuse(connection, String(data?.channel))
     connection.channels.set(data.channel, opened)
     return send(connection, 'pusher_internal:subscription_succeeded', {}, data.channel)
@@ -136,11 +138,12 @@ const receive = async (database: Database, connection: Connection, { event, chan
   // Members can send each other messages directly, such as their position, but only on a channel that they have joined.
   if (typeof event !== 'string' || !event.startsWith('client-')) return
   const name = String(channel)
-  const speaker = connection.channels.get(name)
-  if (!speaker) return
-  const said = speaker.part.says ? speaker.part.says(data) : data
+  const said = connection.channels.get(name)?.part.says?.(data)
   if (said !== undefined) tell({ channel: name, event, data: said, from: connection.id })
 }
+
+/** Browsers send a few messages when they open a page, and a position now and then. */
+const mostInASecond = 100
 
 const accept = (database: Database) => (socket: WebSocket) => {
   const id = `${randomInt(2 ** 47)}.${randomInt(2 ** 47)}`
@@ -148,14 +151,27 @@ const accept = (database: Database) => (socket: WebSocket) => {
   connections.set(id, connection)
   socket.on('close', () => connections.delete(id))
   socket.on('error', () => socket.terminate())
-  socket.on('ping', () => dropIfBehind(socket))
   socket.on('pong', () => (connection.answered = true))
-  // One message after the other, because looking up a permission to join takes time.
-  let received = Promise.resolve()
+
+  let second = { began: Date.now(), heard: 0 }
+  const count = () => {
+    if (Date.now() - second.began > 1000) second = { began: Date.now(), heard: 0 }
+    if (++second.heard > mostInASecond) socket.terminate()
+  }
+  socket.on('ping', () => {
+    count()
+    dropIfBehind(socket)
+  })
+  // It is heard again when its message is answered. A few may already have arrived with that one.
+  const inTurn = oneAtATime()
   socket.on('message', content => {
-    received = received
-      .then(() => receive(database, connection, JSON.parse(String(content)) ?? {}))
+    count()
+    socket.pause()
+    void inTurn(async () => {
+      if (socket.readyState === socket.OPEN) await receive(database, connection, JSON.parse(String(content)) ?? {})
+    })
       .catch(() => socket.close(1003))
+      .finally(() => socket.resume())
   })
   send(connection, 'pusher:connection_established', { socket_id: id, activity_timeout: 30 })
 }
@@ -173,12 +189,24 @@ const lookAfter = async () => {
   }
 }
 
+/**
+ * Some programs ask at any address whether the server speaks something newer than HTTP. They get the answer that they would
+ * get without asking, so the request begins anew.
+ */
+const answerAsUsual = (server: Server, { method, url, rawHeaders }: IncomingMessage, socket: Duplex, head: Buffer) => {
+  const headers = rawHeaders.flatMap((name, place) =>
+    place % 2 || /^(connection|upgrade)$/i.test(name) ? [] : [`${name}: ${rawHeaders[place + 1]}\r\n`],
+  )
+  socket.unshift(Buffer.concat([Buffer.from(`${method} ${url} HTTP/1.1\r\n${headers.join('')}\r\n`, 'latin1'), head]))
+  server.emit('connection', socket)
+}
+
 /** Accepts websockets at the server's realtime address. */
 export const serveRealtime = (server: Server, database: Database) => {
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 })
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024, allowSynchronousEvents: false })
   server.on('upgrade', (request, socket, head) => {
     if (request.url?.startsWith(`${realtimePath}/app/`)) sockets.handleUpgrade(request, socket, head, accept(database))
-    else socket.destroy()
+    else answerAsUsual(server, request, socket, head)
   })
   const timer = setInterval(() => void lookAfter().catch(report), 60_000).unref()
   server.on('close', () => clearInterval(timer))
