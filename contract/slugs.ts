@@ -37,6 +37,7 @@ const longest = 60
 /** Converts a name for use in an address: "Office Chair!" becomes "office-chair". */
 export const slugOf = (name: string) =>
   name
+    .slice(0, 1000)
     .normalize('NFKD')
     .toLowerCase()
     .replace(/[\u0620-\u064a]/g, letter => arabic[letter] ?? '')

@@ -20,7 +20,7 @@ test('a new company is ready at once, with its owner, what every company needs a
     subscription: { apps: [{ key: 'common' }, { key: 'crm' }, { key: 'invoices' }] },
   })
 
-  const tenant = await findTenantBySubdomain(database, subdomain)
+  const tenant = await findTenantBySubdomain({ database }, subdomain)
   const counts = await asOwner({ database, tenant }, async ({ db }) => [
     await db.$count(users),
     (await db.select().from(branches)).map(({ name }) => name),
@@ -32,7 +32,7 @@ test('a new company is ready at once, with its owner, what every company needs a
   expect(counts).toEqual([1, ['Main Branch'], ['Main Treasury (USD)'], ['US', 'America/New_York']])
 
   expect(await addCompany(database, { ...order, apps: 'expenses' })).not.toHaveProperty('password')
-  expect((await findTenantBySubdomain(database, subdomain)).apps).toEqual(['common', 'crm', 'invoices', 'expenses'])
+  expect((await findTenantBySubdomain({ database }, subdomain)).apps).toEqual(['common', 'crm', 'invoices', 'expenses'])
 
   const wrong = [
     { apps: undefined },

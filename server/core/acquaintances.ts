@@ -1,25 +1,47 @@
+import { serverSettings } from '../settings'
 import type { Context } from './context'
 import { networkOf } from './network'
-import { oneAtATime } from './workers'
+import { fairTurns } from './turns'
 
-/** The network addresses from which somebody has lately used a login, the latest last. */
+type Caller = Pick<Context, 'address' | 'token'>
+
+/** The logins that were lately used, and the network addresses from which that was. The latest stand last. */
 const acquainted = new Set<string>()
-const most = 10_000
+const most = 20_000
 
-export const rememberNetwork = (context: Pick<Context, 'address'>) => {
-  const network = networkOf(context)
-  acquainted.delete(network)
-  acquainted.add(network)
+const remember = (name: string) => {
+  acquainted.delete(name)
+  acquainted.add(name)
   if (acquainted.size > most) acquainted.delete(acquainted.values().next().value!)
 }
 
-const amongStrangers = oneAtATime()
+/** Call it for somebody whose login is valid. */
+export const rememberCaller = ({ token, ...caller }: Caller) => {
+  remember(networkOf(caller))
+  if (token) remember(token)
+}
 
-/**
- * A flood must not keep members waiting for the database. So only one transaction at a time is for those who call from
- * where nobody has logged in.
- */
+/** Lets callers take turns. Those who call from where nobody has logged in have places of their own, and few of them. */
+const turnsOfCallers = (places: { acquaintances: number; strangers: number; ofOne?: number }) => {
+  const { acquaintances, strangers, ofOne } = places
+  const amongAcquaintances = fairTurns({ all: acquaintances, ofOne })
+  const amongStrangers = fairTurns({ all: strangers, ofOne, newestFirst: true })
+  return <T>(caller: Caller, work: () => Promise<T>) => {
+    const line = caller.token && acquainted.has(caller.token) ? caller.token : networkOf(caller)
+    return acquainted.has(line) ? amongAcquaintances(line, work) : amongStrangers(line, work)
+  }
+}
+
+/** The embedded database runs one transaction at a time; the next one should be there when it is free. */
+const forDatabase = turnsOfCallers(
+  serverSettings.DATABASE_URL ? { acquaintances: 10, strangers: 3 } : { acquaintances: 2, strangers: 1 },
+)
+
+/** The transactions of a caller wait here until it is his turn. */
 export const inLineOf =
-  (caller: Pick<Context, 'address'>) =>
+  (caller: Caller) =>
   <T>(work: () => Promise<T>) =>
-    acquainted.has(networkOf(caller)) ? work() : amongStrangers(work)
+    forDatabase(caller, work)
+
+/** Large requests are kept in memory until they are answered. */
+export const withLargeRequest = turnsOfCallers({ acquaintances: 8, strangers: 4, ofOne: 2 })

@@ -155,6 +155,12 @@ export const inTransaction = async <T>(
   return result
 }
 
+/** A transaction over all companies, for a caller who may not have named his yet. */
+export const ofAllCompanies = <T>(
+  { database, inLine = work => work() }: Pick<Company, 'database' | 'inLine'>,
+  work: (db: Db) => Promise<T>,
+) => inLine(() => database.system(work))
+
 /** One short transaction, for endpoints with `ownTransactions`, which wait for something slow between two of them. */
 export const transaction = <T>(context: Context, work: (context: Context) => Promise<T>): Promise<T> =>
   inTransaction(context, given => work({ ...context, ...given }))

@@ -1,15 +1,19 @@
 import { expect, test } from 'vitest'
 import { isCommon, passwordMatches } from './passwords'
 
-test('a member does not wait for a flood of guesses, and whoever comes after it hardly', async () => {
+test('nobody waits for a flood of guesses, nor for somebody who enters his own password again and again', async () => {
   const done: string[] = []
-  const guess = (name: string, isStranger: boolean) =>
-    passwordMatches('wrong', null, { isStranger }).then(() => done.push(name))
-  const flood = Array.from({ length: 8 }, () => guess('flood', true))
-  await Promise.all([guess('traveller', true), guess('member', false)])
-  expect(done.filter(name => name === 'flood').length).toBeLessThan(4)
+  const guess = (from: string, isStranger = false) =>
+    passwordMatches('wrong', null, { from, isStranger }).then(() => done.push(from))
+  const flood = Array.from({ length: 8 }, () => [guess('flood', true), guess('again')]).flat()
+  await Promise.all([guess('traveller', true), guess('member')])
+  expect(done.length).toBeLessThan(12)
   await Promise.all(flood)
-  expect(done).toHaveLength(10)
+  expect(done).toHaveLength(18)
+})
+
+test('a password that would take minutes to compare takes no longer than any other', { timeout: 5000 }, async () => {
+  expect(await passwordMatches('\u0300\u0316'.repeat(200_000))).toBe(false)
 })
 
 test('common passwords are known in any spelling', async () => {

@@ -18,7 +18,8 @@ export const changePassword = async (context: Context) => {
   const subject = `password of ${id}`
   await countAttempt(context, subject, await limitsOf(context, email))
   const [user] = await transaction(context, ({ db }) => db.select().from(users).where(eq(users.id, id)))
-  if (!(await passwordMatches(oldPassword, user.password))) throw invalid({ current_password: 'wrong' })
+  if (!(await passwordMatches(oldPassword, user.password, { from: email })))
+    throw invalid({ current_password: 'wrong' })
 
   const hash = await hashPassword(wanted)
   await transaction(context, async inner => {

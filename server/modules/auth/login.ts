@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { transaction, type Context } from '../../core/context'
 import { readInput } from '../../core/input'
+import { networkOf } from '../../core/network'
 import { passwordMatches } from '../../core/passwords'
 import { Refusal, type FieldErrors } from '../../core/refusal'
 import { settingValue } from '../settings/values'
@@ -37,7 +38,8 @@ export const login = async (context: Context) => {
 
   const [user] = await transaction(context, ({ db }) => db.select().from(users).where(eq(users.email, email)))
   const isStranger = limits === ofGuesses
-  if (!(await passwordMatches(password, user?.password, { isStranger }))) {
+  const from = `${email} ${networkOf(context)}`
+  if (!(await passwordMatches(password, user?.password, { from, isStranger }))) {
     logLogin(context, email, 'Wrong password')
     throw new Refusal(422, 'login_failed')
   }

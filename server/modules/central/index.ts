@@ -1,6 +1,6 @@
 import { asc, eq } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
-import type { Context } from '../../core/context'
+import { ofAllCompanies, type Context } from '../../core/context'
 import { get } from '../../core/endpoint'
 import type { Database } from '../../core/database'
 import { notFound } from '../../core/refusal'
@@ -13,7 +13,7 @@ export { seedCentral } from './seed'
 type Read = (context: Context) => Promise<unknown>
 
 /** Reads data that all tenants share, in a short transaction of the system. No tenant is needed. */
-const ask = (context: Context, read: Read) => context.database.system(db => read({ ...context, db }))
+const ask = (context: Context, read: Read) => ofAllCompanies(context, db => read({ ...context, db }))
 
 const reference = (path: string, read: Read) =>
   get(`resources/${path}`, async context => ({ data: await ask(context, read) }), { central: true })
