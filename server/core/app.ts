@@ -2,10 +2,10 @@ import { Hono, type Context as HttpContext } from 'hono'
 import { cors } from 'hono/cors'
 import { offsetOfZone, timeZoneNamed, zoneBehind } from '@contract/time-zones'
 import { serverSettings } from '../settings'
-import { inLineOf, rememberNetwork } from './acquaintances'
+import { inLineOf, rememberCaller, withLargeRequest } from './acquaintances'
 import { Written } from './answers'
 import { watchOffered } from './asking'
-import { mayBeLarge, readBody } from './body'
+import { bodySizes, readBody, sizeOf } from './body'
 import { callers } from './callers'
 import { inTransaction, transaction, type Context } from './context'
 import type { Database } from './database'
@@ -107,14 +107,15 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   const watched = offered ? watchOffered(offered, [...Object.keys(params), ...(endpoint.ignores ?? [])]) : undefined
   http.set('unread', watched?.unread)
   const address = callerAddress(http)
+  const token = http.req.header('authorization')?.replace(/^Bearer /i, '')
   const context = {
     database,
-    inLine: inLineOf({ address }),
+    inLine: inLineOf({ address, token }),
     locale,
     timeZone: name ?? zoneBehind(minutes ?? 0),
     branch: asId(http.req.header('client-branch-id')),
     address,
-    token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
+    token,
     path: http.req.path,
     header: name => http.req.header(name),
     params,
@@ -130,11 +131,11 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   }
   if (endpoint.central) return takeBody().then(() => endpoint.answer(context))
 
-  context.tenant = await findTenantByKey(database, http.req.header('tenant-key'))
+  context.tenant = await findTenantByKey(context, http.req.header('tenant-key'))
   http.set('tenant', context.tenant.id)
   const admit = async (asking: Context) => {
     await callers().identify(asking)
-    if (asking.user || asking.api_client) rememberNetwork(asking)
+    if (asking.user || asking.api_client) rememberCaller(asking)
     const refusal = refusalOf(asking, endpoint)
     if (refusal) throw refusal
     const origin = originOf(http)
@@ -146,21 +147,25 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
     if (minutes === undefined || minutes === offsetOfZone(usual)) asking.timeZone = usual
   }
 
-  // The body is read before the transaction begins. A large one is read only after the caller has been let in.
-  if (!endpoint.ownTransactions) {
-    if (mayBeLarge(http.req.raw, endpoint)) await transaction(context, admit)
+  // The body is read before the transaction begins. A larger one is read only after the caller has been let in.
+  const size = sizeOf(http.req.raw)
+  if (endpoint.ownTransactions) await inTransaction(context, given => admit(Object.assign(context, given)))
+  else if (size > bodySizes.small) await transaction(context, admit)
+
+  const goOn = async () => {
     await takeBody()
+    if (endpoint.ownTransactions) {
+      // The database connection already serves other requests, perhaps of another tenant.
+      const { db: _, afterCommit: __, ...own } = context
+      return endpoint.answer(own as Context)
+    }
     const result = await inTransaction(context, async given => {
       await admit(Object.assign(context, given))
       return onceForUsers(context, () => endpoint.answer(context))
     })
     return typeof result === 'function' ? result() : result
   }
-  await inTransaction(context, given => admit(Object.assign(context, given)))
-  await takeBody()
-  // The database connection already serves other requests, perhaps of another tenant.
-  const { db: _, afterCommit: __, ...own } = context
-  return endpoint.answer(own as Context)
+  return size > bodySizes.usual ? withLargeRequest(context, goOn) : goOn()
 }
 
 export const createApp = (database: Database, endpoints: Endpoint[]) => {

@@ -9,7 +9,7 @@ import { requireCaptcha } from './captcha'
  * An endpoint for forms of people without a login. They send a solved captcha in `recaptcha`, also from the phone app.
  * Members need none.
  */
-export const postByVisitors = (path: string, answer: Endpoint['answer']) =>
+export const postByVisitors = (path: string, answer: Endpoint['answer'], options?: Pick<Endpoint, 'largestBody'>) =>
   post(
     path,
     async (context: Context) => {
@@ -20,5 +20,5 @@ export const postByVisitors = (path: string, answer: Endpoint['answer']) =>
       }
       return storeOnce(context, answer)
     },
-    { for: 'anyone', ownTransactions: true },
+    { for: 'anyone', ownTransactions: true, ...options },
   )

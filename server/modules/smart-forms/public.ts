@@ -1,6 +1,7 @@
 import { faultOfAnswer, firstAnswer, sfsFilesLimit, type SfsAnswers, type SfsFormProperty } from '@contract/smart-forms'
 import { onClock } from '@contract/time-zones'
 import { and, eq, gt, sql } from 'drizzle-orm'
+import { bodySizes } from '../../core/body'
 import { takeTurns, transaction, type Context } from '../../core/context'
 import { companyTimeZone, now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
@@ -184,6 +185,7 @@ const upload = async (context: Context) => {
 
 export default [
   get(path, read, { for: 'anyone' }),
-  postByVisitors(path, submit),
+  // How long an answer may be is said by the form itself.
+  postByVisitors(path, submit, { largestBody: bodySizes.usual }),
   post(`${path}/upload`, upload, takesUploads),
 ]

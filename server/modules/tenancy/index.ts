@@ -1,5 +1,6 @@
 import { and, eq, gt, isNull, ne } from 'drizzle-orm'
 import { defineApp } from '../../core/app-module'
+import { bodySizes } from '../../core/body'
 import { transaction, type Company, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { meetNeeds } from '../../core/needs'
@@ -22,7 +23,7 @@ const ownerOf = async (context: Context) => {
 
 /** Everything that a page needs to start: the company, its settings and, with a valid token, the user. */
 const lookUp = async (outside: Context) => {
-  const tenant = await findTenantBySubdomain(outside.database, outside.params.subdomain)
+  const tenant = await findTenantBySubdomain(outside, outside.params.subdomain)
   const { id, public_key, subdomain, name, state, apps } = tenant
   return transaction({ ...outside, tenant }, async context => {
     await identify(context)
@@ -48,15 +49,16 @@ export const installCompany = async ({ database, tenant, locale }: Company & { l
 }
 
 /** The first visit installs a company completely. The client repeats its request until the answer is "installed". */
-const install = async ({ database, params, locale }: Context) => {
-  await installCompany({ database, tenant: await findTenantBySubdomain(database, params.subdomain), locale })
+const install = async (context: Context) => {
+  const { database, params, locale } = context
+  await installCompany({ database, tenant: await findTenantBySubdomain(context, params.subdomain), locale })
   return 'installed'
 }
 
 const endpoints = [
   get('tenants/{subdomain}', lookUp, central),
   get('tenants/{subdomain}/install', install, central),
-  post('client-logs', storeClientLog, { for: 'anyone', ownTransactions: true }),
+  post('client-logs', storeClientLog, { for: 'anyone', ownTransactions: true, largestBody: bodySizes.usual }),
 ]
 
 const routines = {

@@ -1,0 +1,48 @@
+import { mostFields } from './query'
+import { Refusal } from './refusal'
+
+const mostFiles = 1000
+const longestHead = 2000
+
+/** Browsers write quotes and line ends in names as "%22", other programs as "\"". */
+const nameIn = (disposition: string, attribute: string) => {
+  const [, name] = new RegExp(`;\\s*${attribute}="((?:[^"\\\\]|\\\\.)*)"`, 'i').exec(disposition) ?? []
+  return name?.replace(/%(22|0D|0A)|\\(["\\])/gi, (_, code, sign) => sign ?? String.fromCharCode(parseInt(code, 16)))
+}
+
+const typeIn = (head: string) => /^content-type:\s*(\S.*)$/im.exec(head)?.[1].trim() ?? 'text/plain'
+
+/**
+ * The fields and files of a form. The standard reader needs most of a second for 60 MB and seconds for thousands of files,
+ * and everybody waits meanwhile.
+ */
+export const readForm = (bytes: Buffer<ArrayBuffer>, contentType: string) => {
+  const [, quoted, plain] = /;\s*boundary=(?:"([^"]{1,70})"|([^\s";]{1,70}))/i.exec(contentType) ?? []
+  const mark = Buffer.from(`\r\n--${quoted ?? plain}`)
+  const fields: [string, string | File][] = []
+  let files = 0
+  // The first mark may stand at the very beginning.
+  const opening = mark.subarray(2)
+  let at = bytes.indexOf(opening) + opening.length
+  if (at < opening.length) throw new Refusal(400, 'not_json')
+  while (bytes.toString('latin1', at, at + 2) !== '--') {
+    const headLength = bytes.subarray(at, at + longestHead).indexOf('\r\n\r\n')
+    if (headLength < 0 && at + longestHead < bytes.length) throw new Refusal(413, 'too_much')
+    const head = bytes.toString('utf8', at, at + headLength)
+    const disposition = /^content-disposition:.*$/im.exec(head)?.[0] ?? ''
+    const start = at + headLength + 4
+    const end = bytes.indexOf(mark, start)
+    const name = nameIn(disposition, 'name')
+    if (headLength < 0 || end < 0 || name === undefined) throw new Refusal(400, 'not_json')
+    const content = bytes.subarray(start, end)
+    const fileName = nameIn(disposition, 'filename')
+    fields.push([
+      name,
+      fileName === undefined ? String(content) : new File([content], fileName, { type: typeIn(head) }),
+    ])
+    if (fileName !== undefined) files++
+    if (fields.length > mostFields || files > mostFiles) throw new Refusal(413, 'too_much')
+    at = end + mark.length
+  }
+  return fields
+}
