@@ -1,6 +1,9 @@
-import { getTableColumns } from 'drizzle-orm'
-import { expect, test, vi } from 'vitest'
+import { eq, getTableColumns, isNull } from 'drizzle-orm'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createApp } from './core/app'
+import { inBackground } from './core/context'
+import { issueCode } from './modules/auth/codes'
+import { bodySizes } from './core/body'
 import { asOwner } from './core/callers'
 import { tables } from './core/columns'
 import type { Context } from './core/context'
@@ -8,6 +11,10 @@ import type { Endpoint } from './core/endpoint'
 import { Refusal } from './core/refusal'
 import { endpoints } from './modules'
 import { startSession } from './modules/auth/sessions'
+import { scheduledMeetings } from './modules/meetings/tables'
+import { jobs } from './modules/recruitment/tables'
+import { forms } from './modules/smart-forms/tables'
+import { serverSettings } from './settings'
 import { sampleCompany } from './testing/sample'
 
 /** Each value is sent in all fields that an endpoint reads, at the same time. */
@@ -100,3 +107,68 @@ test.each([...new Set(endpoints.map(areaOf))])('no value makes %s fail', { timeo
   }
   expect(failures.join('\n')).toBe('')
 })
+
+/** Some work takes longer for each letter of a text the longer that is, and everybody waits for it. */
+const tiring = ['\u0300\u0316', '1', 'a', '[', '{"a":', '+', '\\', '"', ' ', '<a ', 'a@a.', ',', '%41', '\n-', '\0']
+const openToAnyone = endpoints.filter(({ central, for: audience }) => central || audience === 'anyone')
+
+/** What a visitor finds on the sample company's pages. */
+const found = await inBackground({ database, tenant }, async ({ db }) => {
+  const [form] = await db.select().from(forms).where(eq(forms.is_enabled, true))
+  const [job] = await db.select().from(jobs).where(isNull(jobs.closed_at))
+  const [meeting] = await db.update(scheduledMeetings).set({ starts_at: null }).returning()
+  return { slug: form.slug, id: String(job.id), meeting_id: meeting.token, fields: form.properties.map(({ id }) => id) }
+})
+const usual = { email: 'owner@demo.example', password: 'Correct-horse-9', user_id: 1, meeting_id: found.meeting_id }
+
+test.each(openToAnyone.map(endpoint => [`${endpoint.method} ${endpoint.path}`, endpoint] as const))(
+  'nobody waits for long texts that a stranger sends to %s',
+  { timeout: 300_000 },
+  async (_, { method, path, central, largestBody = bodySizes.small }) => {
+    serverSettings.TRUST_PROXY = '1'
+    onTestFinished(() => void (serverSettings.TRUST_PROXY = ''))
+    const inPath = path.replace(/\{(\w+)\}/g, (_, name) => String(found[name as keyof typeof found] ?? 1))
+    const slow: string[] = []
+    let sender = 0
+    /** Each request comes from another address, since one address may send only so much. */
+    const send = async (what: string, query = '', body?: BodyInit, type = 'application/json') => {
+      const from = { 'tenant-key': tenant.public_key, 'x-forwarded-for': `10.0.${sender >> 8}.${sender++ & 255}` }
+      const request = { method, headers: body ? { ...from, 'content-type': type } : from, body }
+      const before = process.cpuUsage()
+      const answer = await app.request(`/tenancy/${central ? 'central/' : ''}${inPath}?${query}`, request)
+      const text = await answer.text()
+      const { user, system } = process.cpuUsage(before)
+      if (user + system > 1_000_000) slow.push(`${what}: ${Math.round((user + system) / 1000)} ms`)
+      return text
+    }
+    const sendFields = async (what: string, fields: object) => {
+      const recaptcha = await inBackground({ database, tenant }, context => issueCode(context, 'captcha'))
+      return send(what, '', JSON.stringify({ ...usual, recaptcha, ...fields }))
+    }
+
+    read.query.clear()
+    read.body.clear()
+    await (method === 'GET' ? send('nothing') : sendFields('nothing', {}))
+    let names = [...read.body]
+    // Who takes the body as a whole names the fields that he has a use for when they are wrong.
+    if (names.length > 100) {
+      const wrong = Object.fromEntries([...columnNames].map(name => [name, { a: null }]))
+      names = Object.keys(JSON.parse(await sendFields('wrong', wrong)).errors)
+    }
+    for (const piece of tiring) {
+      const text = (size: number) => piece.repeat(size / (Buffer.byteLength(JSON.stringify(piece)) - 2))
+      for (const name of read.query) await send(`${name} ${piece}`, String(new URLSearchParams([[name, text(2000)]])))
+      if (method === 'GET') continue
+      const size = Math.min(largestBody, bodySizes.usual) - 1000
+      for (const name of names) await sendFields(`${name} ${piece}`, { [name]: text(size) })
+      const answers = found.fields.map(id => [id, text(size / found.fields.length)])
+      if (names.includes('data')) await sendFields(`answers ${piece}`, { data: Object.fromEntries(answers) })
+    }
+    for (const attribute of ['', '; filename="a"']) {
+      const part = `--b\r\ncontent-disposition: form-data; name="file"${attribute}\r\n\r\n\r\n`
+      const form = part.repeat(largestBody / part.length - 1) + '--b--'
+      if (method !== 'GET') await send(`parts ${attribute}`, '', form, 'multipart/form-data; xboundary=a; boundary=b')
+    }
+    expect(slow).toEqual([])
+  },
+)
