@@ -45,13 +45,10 @@ const withTexts = xml => {
  * cells are texts for which `isCellError` is true.
  */
 export const tellingErrors = file => {
-  const isSheet = ({ name }) => /worksheets\/[^/]+\.xml$/i.test(name)
-  const changed = {}
-  for (const [name, bytes] of Object.entries(unzipSync(file, { filter: isSheet }))) {
-    const xml = withTexts(strFromU8(bytes, true))
-    if (xml) changed[name] = strToU8(xml, true)
+  const files = unzipSync(file, { filter: ({ name }) => /\.(xml|rels)$/i.test(name) })
+  for (const name of Object.keys(files).filter(name => /worksheets\/[^/]+\.xml$/i.test(name))) {
+    const xml = withTexts(strFromU8(files[name]))
+    if (xml) files[name] = strToU8(xml)
   }
-  if (!Object.keys(changed).length) return file
-  const isRead = ({ name }) => /\.(xml|rels)$/i.test(name) && !(name in changed)
-  return zipSync({ ...unzipSync(file, { filter: isRead }), ...changed }, { level: 0 })
+  return zipSync(files, { level: 0 })
 }

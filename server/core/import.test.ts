@@ -1,6 +1,5 @@
-import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { upload } from '../testing/spreadsheets'
+import { rewritten, upload } from '../testing/spreadsheets'
 import { company } from '../testing/suite'
 
 const papers = 'modules/invoices/papers'
@@ -31,21 +30,16 @@ test('a value that must be unique and is taken is named with its row, beside all
 })
 
 /** Office programs store a cell with an error, and a formula that was never worked out, in these ways. */
-const withBrokenCells = async (form: FormData) => {
-  const files = unzipSync(new Uint8Array(await (form.get('file') as File).arrayBuffer()))
-  const sheet = 'xl/worksheets/sheet1.xml'
-  const cell = (place: string, cells: string) => [new RegExp(`<c r="${place}".*?</c>`), cells] as const
-  let xml = strFromU8(files[sheet])
-  for (const [old, cells] of [
-    cell('B2', '<c r="B2" t="e"><f>VLOOKUP(1,A1:B2,2,0)</f><v>#N/A</v></c>'),
-    cell('B3', '<c r="B3"><f>SUM(1,2)</f></c>'),
-    cell('B4', '<c r="B4"><f>SUM(1,2)</f><v>3</v></c>'),
-  ])
-    xml = xml.replace(old, cells)
-  const broken = new FormData()
-  broken.set('file', new File([new Uint8Array(zipSync({ ...files, [sheet]: strToU8(xml) }))], 'rows.xlsx'))
-  return broken
-}
+const brokenCells = [
+  ['B2', '<c r="B2" t="e"><f>VLOOKUP(1,A1:B2,2,0)</f><v>#N/A</v></c>'],
+  ['B3', '<c r="B3"><f>SUM(1,2)</f></c>'],
+  ['B4', '<c r="B4"><f>SUM(1,2)</f><v>3</v></c>'],
+]
+
+const withBrokenCells = (form: FormData) =>
+  rewritten(form, sheet =>
+    brokenCells.reduce((xml, [place, cell]) => xml.replace(new RegExp(`<c r="${place}".*?</c>`), cell), sheet),
+  )
 
 test('a cell with an error is refused, and columns that nobody reads are named', async () => {
   const { owner } = await company()

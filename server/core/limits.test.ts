@@ -7,7 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { realtimePath } from '@contract/realtime'
-import { upload } from '../testing/spreadsheets'
+import { rewritten, upload } from '../testing/spreadsheets'
 import { serverSettings } from '../settings'
 import { company, suite } from '../testing/suite'
 import { followRequests } from './goodbye'
@@ -91,9 +91,22 @@ test('a document takes more lines than other lists have entries', async () => {
   expect((await send(5001)).status).toBe(422)
 })
 
-test('a spreadsheet of too many rows is refused', async () => {
-  const rows = Array.from({ length: 20_002 }, () => [1])
-  expect((await owner.post(`${resources}/areas/import`, await upload(rows))).body.errors.file[0]).toMatch(/too large/)
+const importAreas = async (form: FormData) => (await owner.post(`${resources}/areas/import`, form)).body.errors.file[0]
+
+test.each([
+  ['has too many rows', () => upload(Array.from({ length: 20_002 }, () => [1]))],
+  [
+    'unpacks to more than 100 MB',
+    async () => rewritten(await upload([['x']]), xml => xml, { 'more.xml': new Uint8Array(101 * 2 ** 20) }),
+  ],
+  ['shows one long text in many cells', () => upload(Array.from({ length: 600 }, () => ['x'.repeat(100_000)]))],
+])('a spreadsheet that %s is refused', async (_, file) => {
+  expect(await importAreas(await file())).toMatch(/too large/)
+})
+
+test('a long text keeps the reader of spreadsheets no longer than others', { timeout: 15_000 }, async () => {
+  const long = rewritten(await upload([['x']]), xml => xml.replace('</sheetData>', `${' '.repeat(4_000_000)}$&`))
+  expect(await importAreas(await long)).toMatch(/must hold these column names/)
 })
 
 /** The suite at an address of its own, for what does not come as a sound request. */
