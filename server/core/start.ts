@@ -72,7 +72,7 @@ export const withoutValues = (error: unknown) => {
   if (!(error instanceof DrizzleQueryError)) return error
   const { code, table, message } = (error.cause ?? {}) as { code?: string; table?: string; message?: string }
   // What does not fit into a column is quoted.
-  const reason = code?.startsWith('22') ? message?.replace(/"[^]*"/, '"…"') : message
+  const reason = /^22/.test(code ?? '') ? message?.replace(/"[^]*"/, '"…"') : message
   const place = table ?? /\b(?:into|update|from) "(\w+)"/.exec(error.query)?.[1]
   const told = new Error(
     `${place ? `The database refused a query of ${place}` : 'The database refused a query'}: ${reason}`,

@@ -63,7 +63,7 @@ test('a picture is uploaded into a folder, shown by its address alone, and gone 
 
 test('nothing uploaded runs in a browser, whatever it calls itself', async () => {
   const { owner } = await company()
-  for (const name of ['page.html', 'picture.png', `${'😀'.repeat(150)}.svg`]) {
+  for (const name of ['page.html', 'picture.png', 'page.constructor', `${'😀'.repeat(150)}.svg`]) {
     const { detail } = (await owner.post(`${fm}/entries`, form('<svg><script>alert(1)</script></svg>', name))).body.data
     const { headers } = await open(detail.original_url)
     expect(headers.get('content-type')).toBe('application/octet-stream')

@@ -14,18 +14,21 @@ const signatures: [RegExp, string][] = [
   [/^\x1a\x45\xdf\xa3/, 'video/webm'],
 ]
 
-const officeFiles: Record<string, [RegExp, string]> = {
-  docx: [/^PK\x03\x04/, 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
-  xlsx: [/^PK\x03\x04/, 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'],
-  pptx: [/^PK\x03\x04/, 'application/vnd.openxmlformats-officedocument.presentationml.presentation'],
-  doc: [/^\xd0\xcf\x11\xe0/, 'application/msword'],
-  xls: [/^\xd0\xcf\x11\xe0/, 'application/vnd.ms-excel'],
-  ppt: [/^\xd0\xcf\x11\xe0/, 'application/vnd.ms-powerpoint'],
-}
+const officeFiles = new Map<string, [RegExp, string]>([
+  ['docx', [/^PK\x03\x04/, 'application/vnd.openxmlformats-officedocument.wordprocessingml.document']],
+  ['xlsx', [/^PK\x03\x04/, 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet']],
+  ['pptx', [/^PK\x03\x04/, 'application/vnd.openxmlformats-officedocument.presentationml.presentation']],
+  ['doc', [/^\xd0\xcf\x11\xe0/, 'application/msword']],
+  ['xls', [/^\xd0\xcf\x11\xe0/, 'application/vnd.ms-excel']],
+  ['ppt', [/^\xd0\xcf\x11\xe0/, 'application/vnd.ms-powerpoint']],
+])
 
 export const unknownType = 'application/octet-stream'
 
-const texts: Record<string, string> = { txt: 'text/plain', csv: 'text/csv' }
+const texts = new Map([
+  ['txt', 'text/plain'],
+  ['csv', 'text/csv'],
+])
 /** Control characters that a text file never contains. */
 const control = /[\x00-\x08\x0e-\x1a\x1c-\x1f\x7f]/
 
@@ -38,9 +41,10 @@ export const typeOf = (bytes: Uint8Array, name: string) => {
   const known = signatures.find(([signature]) => signature.test(head))
   if (known) return known[1]
   const ending = name.split('.').at(-1)!.toLowerCase()
-  const [signature, type] = officeFiles[ending] ?? []
+  const [signature, type] = officeFiles.get(ending) ?? []
   if (signature?.test(head)) return type!
-  return texts[ending] && !control.test(Buffer.from(bytes).toString('latin1')) ? texts[ending] : unknownType
+  const text = texts.get(ending)
+  return text && !control.test(Buffer.from(bytes).toString('latin1')) ? text : unknownType
 }
 
 const harmlessEndings =

@@ -71,11 +71,11 @@ const origin: Step = async (context, invoice, before, lines) => {
     throw new Refusal(409, texts.order_deleted)
   if (before && moved && origins.has(before.targetable_type ?? '')) throw new Refusal(409, texts.keeps_origin)
 
-  const orders: Record<string, number | undefined> = {
-    [modelClass.salesOrder]: target?.id,
-    [modelClass.crmCall]: target?.sales_order_id,
-  }
-  const inherited: number | null = before?.sales_order_id ?? orders[targetable_type ?? ''] ?? null
+  const orders = new Map<string | null, number | undefined>([
+    [modelClass.salesOrder, target?.id],
+    [modelClass.crmCall, target?.sales_order_id],
+  ])
+  const inherited: number | null = before?.sales_order_id ?? orders.get(targetable_type) ?? null
   const sales_order_id = invoice.sales_order_id ?? inherited
   if (sales_order_id !== inherited)
     await namedIn('sales_order_id', visibleOrder(context, sales_order_id, { toChange: true }))
