@@ -125,18 +125,19 @@ test.each([
 test('on a disk that fills, visitors stop first, and members before the database does', async () => {
   const { owner, visitor } = await company()
   const space = vi.spyOn(disk, 'space')
-  onTestFinished(() => space.mockRestore())
-  const upload = async (free: number) => {
-    space.mockResolvedValue({ free, size: 100_000 })
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => [space, logged].forEach(spy => spy.mockRestore()))
+  const upload = async (free: number, size: number) => {
+    space.mockResolvedValue({ free: free * 2 ** 30, size: size * 2 ** 30 })
     const answers = [await visitor.post(`${fm}/entries/public`, form(png, 'a.png'))]
     answers.push(await owner.post(`${fm}/entries`, form(png, 'a.png')))
     return answers.map(({ status }) => status)
   }
-  expect([await upload(11_000), await upload(9_000), await upload(1_000)]).toEqual([
-    [200, 200],
-    [413, 200],
-    [413, 413],
-  ])
+  expect([await upload(2.2, 20), await upload(87, 1000), await upload(5.1, 1000)]).toEqual(Array(3).fill([200, 200]))
+  expect(logged).not.toHaveBeenCalled()
+  expect([await upload(1.8, 20), await upload(4.9, 1000)]).toEqual(Array(2).fill([413, 200]))
+  expect(logged).toHaveBeenLastCalledWith(expect.stringMatching(/visitors can store nothing .*5\.0 GB .*now 4\.9 GB/))
+  expect([await upload(0.3, 20), await upload(0.9, 1000)]).toEqual(Array(2).fill([413, 413]))
   const { token: recaptcha } = (await visitor.post('auth/captcha')).body
   expect((await visitor.post('modules/sfs/public/forms/any', { recaptcha })).status).toBe(413)
 })
