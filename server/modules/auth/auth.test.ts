@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Context } from '../../core/context'
 import { drivers, outbox } from '../../core/outbox'
 import { hashPassword } from '../../core/passwords'
+import { provider } from '../../testing/outbox'
 import { company, suite } from '../../testing/suite'
 import { countAttempt } from './attempts'
 import { transferLink } from './codes'
@@ -176,10 +177,17 @@ test('a reset link is mailed to its owner alone, works once and ends the session
   expect((await attempt('password-reset', { token, password: 'another password' })).status).toBe(422)
 })
 
-test('whoever has five links for a new password gets no further mail', async () => {
-  const { tenant, database, attempt, mona } = await withPassword()
-  await Promise.all(Array.from({ length: 7 }, () => attempt('password-restore', { email: mona.email })))
-  expect(await database.tenant(tenant.id, db => db.$count(outbox, eq(outbox.to, mona.email)))).toBe(5)
+test('whoever has five links for a new password gets no further mail, and those that could not leave do not count', async () => {
+  const here = await withPassword()
+  const ask = (times: number) =>
+    Promise.all(Array.from({ length: times }, () => here.attempt('password-restore', { email: here.mona.email })))
+  await ask(1)
+  const refused = provider(here, 'mail', here.mona.email)
+  await ask(2)
+  await refused()
+  const mails = provider(here, 'mail')
+  await ask(7)
+  expect(await mails()).toHaveLength(5)
 })
 
 test('a reset link begins where it was asked for, but never at an address that is only claimed', async () => {

@@ -1,7 +1,8 @@
-import { and, eq, gt, lt, sql } from 'drizzle-orm'
+import { and, eq, gt, lt, notExists, sql } from 'drizzle-orm'
 import { randomInt } from 'node:crypto'
 import type { Context } from '../../core/context'
 import { networkOf } from '../../core/network'
+import { deliveryStatus, outbox } from '../../core/outbox'
 import { tenantAddress } from '../../settings'
 import { authCodes } from './tables'
 import { hashToken, newToken } from './tokens'
@@ -16,7 +17,7 @@ export const issueCode = async (
   purpose: Purpose,
   user_id?: number,
   code = newToken(),
-  asked_by?: string,
+  origin: Partial<Pick<typeof authCodes.$inferInsert, 'asked_by' | 'outbox_id'>> = {},
 ) => {
   const now = Date.now()
   await db.delete(authCodes).where(lt(authCodes.expires_at, new Date(now)))
@@ -24,7 +25,7 @@ export const issueCode = async (
     purpose,
     user_id,
     code_hash: hashToken(code),
-    asked_by,
+    ...origin,
     expires_at: new Date(now + minutes[purpose] * 60_000),
   })
   return code
@@ -32,9 +33,14 @@ export const issueCode = async (
 
 const valid = (purpose: Purpose) => and(eq(authCodes.purpose, purpose), gt(authCodes.expires_at, new Date()))
 
-/** How many codes of this kind a user could use now. */
-export const countCodes = ({ db }: Context, purpose: Purpose, user_id: number) =>
-  db.$count(authCodes, and(valid(purpose), eq(authCodes.user_id, user_id)))
+/** How many codes of this kind a user could use now, without those whose mail could not leave. */
+export const countCodes = ({ db }: Context, purpose: Purpose, user_id: number) => {
+  const lost = db
+    .select()
+    .from(outbox)
+    .where(and(eq(outbox.id, authCodes.outbox_id), eq(deliveryStatus, 'fail')))
+  return db.$count(authCodes, and(valid(purpose), eq(authCodes.user_id, user_id), notExists(lost)))
+}
 
 /** Looks up a code and deletes it. Returns nothing if there is no such code. */
 export const takeCode = async ({ db }: Context, purpose: Purpose, code: unknown) => {
@@ -63,7 +69,7 @@ const ofBrowser = (context: Context, user_id: number) =>
 export const issueLoginCode = async (context: Context, user_id: number) => {
   await context.db.delete(authCodes).where(ofBrowser(context, user_id))
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  return issueCode(context, 'second_factor', user_id, code, browserOf(context))
+  return issueCode(context, 'second_factor', user_id, code, { asked_by: browserOf(context) })
 }
 
 /**

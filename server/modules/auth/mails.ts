@@ -1,6 +1,6 @@
 import { escapeHtml } from '@contract/markup'
 import type { Context } from '../../core/context'
-import { sendMail } from '../../core/outbox'
+import { sendAll } from '../../core/outbox'
 
 const texts = {
   password: {
@@ -21,8 +21,8 @@ const texts = {
   },
 }
 
-/** Mails a link or code in the language that the receiver has just used. */
-export const sendSecret = (
+/** Mails a link or code in the language that the receiver has just used. Answers the id of the mail in the outbox. */
+export const sendSecret = async (
   context: Context,
   { first_name, email }: { first_name: string; email: string },
   kind: 'password' | 'invitation' | 'second_factor',
@@ -32,9 +32,7 @@ export const sendSecret = (
   const [subject, explanation] = texts[kind][locale]
   const shown = kind === 'second_factor' ? `<strong>${content}</strong>` : `<a href="${content}">${content}</a>`
   const paragraphs = [escapeHtml(first_name), explanation, `<span dir="ltr">${shown}</span>`, texts.ignore[locale]]
-  return sendMail(context, {
-    to: email,
-    subject: `${tenant.name}: ${subject}`,
-    html: `<div dir="${locale === 'ar' ? 'rtl' : 'ltr'}">${paragraphs.map(text => `<p>${text}</p>`).join('')}</div>`,
-  })
+  const body = `<div dir="${locale === 'ar' ? 'rtl' : 'ltr'}">${paragraphs.map(text => `<p>${text}</p>`).join('')}</div>`
+  const { ids } = await sendAll(context, 'mail', [{ to: email, subject: `${tenant.name}: ${subject}`, body }])
+  return ids[0]
 }

@@ -12,6 +12,7 @@ import { countCodes, issueCode, takeCode } from './codes'
 import { sendSecret } from './mails'
 import { storePassword } from './sessions'
 import { users } from './tables'
+import { newToken } from './tokens'
 
 /** Anybody can ask for links to somebody else, who needs no more than these. */
 const mostLinks = 5
@@ -23,12 +24,13 @@ const sendResetLink = async (context: Context, email: string) => {
     .where(and(eq(users.email, email), eq(users.active, true)))
     .for('update')
   if (!user || (await countCodes(context, 'password', user.id)) >= mostLinks) return
-  const token = await issueCode(context, 'password', user.id)
+  const token = newToken()
   // Only a proven address goes into the mail. Otherwise anybody could ask for somebody else's new password and let the
   // link lead to a server of his own.
   const { tenant, provenOrigin: origin } = context
   const link = tenantAddress({ tenant, origin }, `/auth/password-reset/${token}`)
-  await sendSecret(context, user, 'password', link)
+  const outbox_id = await sendSecret(context, user, 'password', link)
+  await issueCode(context, 'password', user.id, token, { outbox_id })
 }
 
 /** Neither the answer nor its time reveals whether a user has this address. */

@@ -1,5 +1,6 @@
 import { boolean, integer, text, type PgTable } from 'drizzle-orm/pg-core'
 import { code, day, email, flag, moment, ref, secret, table } from '../../core/columns'
+import { outbox } from '../../core/outbox'
 import { fileEntries } from '../files/tables'
 
 /** The logins of members, and of customers who use the portal. */
@@ -53,6 +54,8 @@ export const authCodes = table(
     code_hash: text().notNull(),
     /** For login codes: which browser has asked for it. */
     asked_by: text(),
+    /** For links to a new password: the mail that brings it. */
+    outbox_id: ref(() => outbox, 'cascade'),
     tries: integer().notNull().default(0),
     expires_at: moment().notNull(),
   },
