@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, inject, test } from 'vitest'
 import { copyData, temporaryFolder } from '../testing/data'
@@ -62,6 +62,19 @@ test('a folder that has lost a part of its database is refused and left alone', 
     message: expect.stringMatching(/damaged or incomplete.* put your last backup in its place/),
   })
   expect(files()).toEqual(before)
+})
+
+test('a file that another user has left is named, and the database not called damaged', () => {
+  const folder = copyData(inject('preparedData'))
+  chmodSync(join(folder, 'global/pg_control'), 0)
+  const program = `const { openEmbedded } = await import('./server/core/embedded.ts')
+    const { giveUp } = await import('./server/core/start.ts')
+    await openEmbedded(process.argv[1]).catch(giveUp)`
+  const call = [process.execPath, '--import', 'tsx', '--input-type=module', '-e', program, folder]
+  // Root may open every file, unless it gives up that power.
+  const [command, ...given] = process.getuid?.() ? call : ['setpriv', '--bounding-set=-all', ...call]
+  const { stderr } = spawnSync(command, given, { timeout: 20_000, encoding: 'utf8' })
+  expect(stderr).toMatch(/may not do that .*pg_control.* Make him the owner/)
 })
 
 test('a query that comes after the end of its transaction is refused', async () => {

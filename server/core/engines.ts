@@ -1,5 +1,6 @@
 import { once } from 'node:events'
-import { mkdirSync, renameSync, statfsSync } from 'node:fs'
+import { accessSync, constants, mkdirSync, readdirSync, renameSync, statfsSync } from 'node:fs'
+import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import { plannedByValues } from './plans'
@@ -27,6 +28,12 @@ export const hasRoom = (folder: string) => {
   return bavail * bsize >= leastRoom
 }
 
+/** Fails with the name of the first file that this process may not use, as after a start by another user. */
+const openAll = (folder: string) => {
+  for (const name of readdirSync(folder, { recursive: true }) as string[])
+    accessSync(join(folder, name), constants.R_OK | constants.W_OK)
+}
+
 /** Runs in a thread of its own, so that files and websockets do not wait for a slow query. */
 export const startInThread = async (options: EngineOptions): Promise<Engine> => {
   mkdirSync(options.folder, { recursive: true })
@@ -34,8 +41,14 @@ export const startInThread = async (options: EngineOptions): Promise<Engine> => 
   const workerData = { ...options, plannedByValues }
   const worker = new Worker(workerFile('database'), { workerData, execArgv: [] })
   /** The database itself does not say why it cannot begin or go on. */
-  const reasonOf = (error: unknown) =>
-    hasRoom(options.folder) ? error : Object.assign(new Error('no room for its log'), { code: 'ENOSPC' })
+  const reasonOf = (error: unknown) => {
+    try {
+      openAll(options.folder)
+    } catch (closed) {
+      return closed
+    }
+    return hasRoom(options.folder) ? error : Object.assign(new Error('no room for its log'), { code: 'ENOSPC' })
+  }
   await once(worker, 'message').catch(error => {
     throw reasonOf(error)
   })

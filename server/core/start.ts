@@ -35,7 +35,12 @@ const faults: [RegExp, (detail: string) => string][] = [
       `The user in DATABASE_URL may do too little (${detail}). Let him create roles, and make the database his own.`,
   ],
   [
-    /^(EACCES|EPERM|EROFS|ENOENT|ENOTDIR|EEXIST)$/,
+    /^(EACCES|EPERM)$/,
+    detail =>
+      `The user who runs the suite may not do that (${detail}). Make him the owner of ${dataFolder()} and of all in it, or choose another with DATA_DIR.`,
+  ],
+  [
+    /^(EROFS|ENOENT|ENOTDIR|EEXIST)$/,
     detail => `Nothing can be written there (${detail}). Make the folder writable, or choose another with DATA_DIR.`,
   ],
   [
