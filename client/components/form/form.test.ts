@@ -54,6 +54,14 @@ it('starts every record from blank values, and sends only its own fields', async
   expect(arrived(update)).toEqual([{ id: 2, name: 'c' }])
 })
 
+it('keeps the id by which it was opened, though its save answers with another record', async () => {
+  const { form, get } = openForm({ update: async (sent: any) => ({ ...sent, id: 22 }) })
+  await form.open(5)
+  await form.save('stay')
+  await form.retry()
+  expect(get.mock.calls.map(([id]) => id)).toEqual([5, 5])
+})
+
 /** Two people have opened record 1. The first one saves before the second. */
 const afterColleague = async (his: object, mine: (values: any) => void, answer?: 'accept' | 'decline') => {
   let stored: any = {

@@ -328,7 +328,8 @@ const recordForm = (options: AnyOptions) => {
         emit('close')
       } else if (then !== 'another' && saved?.id) {
         if (id.value === undefined) tellStored?.(saved.id)
-        goOn(saved.id, saved, keep)
+        // The answer can be another record than the one that was opened, for example a visit of the opened plan.
+        goOn(id.value ?? saved.id, saved, keep)
       } else if (id.value === undefined) goOn(undefined, undefined, keep)
       return saved
     } catch (failure) {
