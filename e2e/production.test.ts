@@ -43,7 +43,10 @@ test('a sales order becomes a request, an order and a run; its desks are accepte
     await dialog.locator('.rows-editor').getByRole('button', { name: 'Remove' }).last().click()
   await choose(page, dialog.locator('.rows-editor .n-base-selection').first(), 'DSK-14')
   await dialog.locator('.rows-editor input').last().fill('2')
-  await workshop.press('Create')
+  await workshop.press('Save as Draft')
+  await dialog.waitFor({ state: 'hidden' })
+  await workshop.act('Desks of the journey', 'Edit')
+  await workshop.press('Edit')
   await dialog.waitFor({ state: 'hidden' })
 
   const row = page.locator('tbody tr', { hasText: 'Desks of the journey' })
