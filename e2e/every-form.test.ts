@@ -60,6 +60,16 @@ const lookThrough = async (page: Page) => {
   return page.evaluate((): string | undefined => (window as any).looks.changedBy)
 }
 
+/** Attributes that hold an object. It was meant for a component, which does not know it by this name. */
+const strayObjects = (page: Page) =>
+  page.evaluate(() =>
+    [...document.querySelectorAll('*')].flatMap(element =>
+      [...element.attributes]
+        .filter(({ value }) => value.includes('[object Object]'))
+        .map(({ name }) => `${name} of ${element.tagName} ${element.className}`),
+    ),
+  )
+
 /** What says which record is meant, and how it was when it was opened. */
 const ownState = /^(id|version|unchanged_since|is_draft|completable_(type|id))$/
 
@@ -113,8 +123,9 @@ test.concurrent.for([1, 2, 3])(
       await page.waitForTimeout(50)
       await settled()
       opened++
-      const [changedBy, sent] = [await lookThrough(page), await save(page, settled)]
-      expect.soft({ changedBy, sent, complaints: complaints.splice(0) }, address).toEqual({ sent: [], complaints: [] })
+      const [strayed, changedBy, sent] = [await strayObjects(page), await lookThrough(page), await save(page, settled)]
+      const found = { strayed, changedBy, sent, complaints: complaints.splice(0) }
+      expect.soft(found, address).toEqual({ strayed: [], sent: [], complaints: [] })
     }
     await page.context().close()
   },
