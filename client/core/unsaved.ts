@@ -1,5 +1,5 @@
 import { until, useEventListener } from '@vueuse/core'
-import { inject, onScopeDispose, provide, type InjectionKey } from 'vue'
+import { inject, onScopeDispose, provide, shallowRef, type InjectionKey } from 'vue'
 import { t } from './i18n'
 import { agreed } from './stores/dialogs'
 
@@ -113,34 +113,36 @@ export const useUnsavedValues = <Values>(
     sent: string
   }
   const look = (): Look => ({ work: textOf(values()), sent: textOf(sent()) })
-  let found: Look | undefined
+  /** It is a ref, so that what a page shows can depend on `isChanged`. */
+  const found = shallowRef<Look>()
   /** The same, but since the values were last sent. */
   let foundSince: Look | undefined
   const find = () => {
-    if (found && foundSince) return
+    if (found.value && foundSince) return
     const now = look()
-    found ??= now
+    found.value ??= now
     foundSince ??= now
   }
   useEventListener(document, gestures, find, true)
   /** Whether the user has changed anything, or this one value. */
   const isChanged = (name?: keyof Values) => {
-    if (!found) return false
-    if (name === undefined) return found.work !== textOf(values())
-    return textOf(JSON.parse(found.work)[name]) !== textOf(values()[name])
+    if (!found.value) return false
+    const { work } = found.value
+    if (name === undefined) return work !== textOf(values())
+    return textOf(JSON.parse(work)[name]) !== textOf(values()[name])
   }
   const mayClose = useUnsaved(() => isChanged(), undefined, discarded)
   /** Call it when everything is saved, or when other values are shown. */
-  const forgetChanges = () => (found = foundSince = undefined)
+  const forgetChanges = () => (found.value = foundSince = undefined)
   /** Call it when the values are being sent. They count as unsaved until the answer arrives. */
   const send = () => (foundSince = undefined)
   /** Call it when the sent values are saved. Later changes still count as unsaved. */
-  const countSentAsSaved = () => (found = foundSince)
+  const countSentAsSaved = () => (found.value = foundSince)
   /** Call it when the present values are saved. Every later difference is a change by the user. */
-  const countAsSaved = () => (found = foundSince = look())
+  const countAsSaved = () => (found.value = foundSince = look())
   /**
    * The values that would have been sent before the user changed anything. Undefined if he has not touched the page.
    */
-  const sentBefore = (): Record<string, unknown> | undefined => found && JSON.parse(found.sent)
+  const sentBefore = (): Record<string, unknown> | undefined => found.value && JSON.parse(found.value.sent)
   return { isChanged, mayClose, forgetChanges, send, countSentAsSaved, countAsSaved, sentBefore }
 }

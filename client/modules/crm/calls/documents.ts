@@ -13,8 +13,8 @@ type CallDocument = 'invoice' | 'quotation'
 export const documentAskedBy = ({ result }: Pick<CrmCall, 'result'>): CallDocument =>
   quotationResults.includes(result) ? 'quotation' : 'invoice'
 
-/** Opens the invoices app for a call. `leaving` is called just before the page is left. */
-export const useCallDocuments = (leaving?: () => void) => {
+/** Opens the invoices app for a call. `left` is called when the page is left, which unsaved work may prevent. */
+export const useCallDocuments = (left?: () => void) => {
   const router = useRouter()
   const busy = ref(false)
 
@@ -32,15 +32,13 @@ export const useCallDocuments = (leaving?: () => void) => {
       .catch(() => undefined)
     busy.value = false
     if (!call) return
-    leaving?.()
     const page = { name: `invoices_${documentAskedBy(call)}s_create` }
-    await useInvoicesStore().openPrefilled(router, { target: call, invoiceable: call.customer }, page)
+    if (!(await useInvoicesStore().openPrefilled(router, { target: call, invoiceable: call.customer }, page))) left?.()
   }
 
-  const view = (call: CrmCall, kind: CallDocument) => {
+  const view = async (call: CrmCall, kind: CallDocument) => {
     const invoice_id = call[kind]!.id
-    leaving?.()
-    return router.push({ name: `invoices_${kind}s_edit`, params: { invoice_id } })
+    if (!(await router.push({ name: `invoices_${kind}s_edit`, params: { invoice_id } }))) left?.()
   }
 
   return { busy, isOffered, create, view }
