@@ -62,6 +62,19 @@ it('keeps the id by which it was opened, though its save answers with another re
   expect(get.mock.calls.map(([id]) => id)).toEqual([5, 5])
 })
 
+it('stays with a stored record where a new one would make room for another, so it can be saved again', async () => {
+  const { form, update } = openForm({ update: vi.fn(async (sent: any) => ({ ...sent, updated_at: sent.name })) })
+  await form.open(1)
+  for (const name of ['b', 'c']) {
+    form.values.name = name
+    await form.save('another')
+  }
+  expect(arrived(update)).toEqual([
+    { id: 1, name: 'b' },
+    { id: 1, name: 'c', unchanged_since: 'b' },
+  ])
+})
+
 /** Two people have opened record 1. The first one saves before the second. */
 const afterColleague = async (his: object, mine: (values: any) => void, answer?: 'accept' | 'decline') => {
   let stored: any = {

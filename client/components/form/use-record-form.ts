@@ -78,7 +78,10 @@ interface RecordFormOptions<Store, Name, Found, Own, Row = RecordIn<Store, Name,
   emit: FormEmit
 }
 
-/** What happens after saving: the form closes, stays open with the saved record, or shows another new record. */
+/**
+ * What happens after saving: the form closes, stays open with the saved record, or shows another new record. A record
+ * that was stored before stays open in that case too.
+ */
 export type AfterSave = 'close' | 'stay' | 'another'
 
 /**
@@ -326,7 +329,7 @@ const recordForm = (options: AnyOptions) => {
       if (closes) {
         closed.value = true
         emit('close')
-      } else if (then !== 'another' && saved?.id) {
+      } else if (saved?.id && (then !== 'another' || id.value !== undefined)) {
         if (id.value === undefined) tellStored?.(saved.id)
         // The answer can be another record than the one that was opened, for example a visit of the opened plan.
         goOn(id.value ?? saved.id, saved, keep)
