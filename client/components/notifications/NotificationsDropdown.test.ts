@@ -4,9 +4,11 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { globalMixin } from '@/core/mixin'
 import { useAlertStore } from '@/core/stores/alert'
 import { useAuthStore } from '@/core/stores/auth'
+import { useDialogsStore } from '@/core/stores/dialogs'
 import { useTenantStore } from '@/core/stores/tenant'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
+import { useUnsaved } from '@/core/unsaved'
 import { notificationComponents } from './notification'
 import NotificationsDropdown from './NotificationsDropdown.vue'
 
@@ -131,11 +133,41 @@ test('the components of apps open in the dialog or in the panel, and only those 
   )
   const within = (part: string) => document.querySelector(`${part} mark`)?.textContent
   await click(0)
-  expect([within('.n-dialog'), within('.panel')]).toEqual(['Order 5', undefined])
+  expect([within('.form-dialog'), within('.panel')]).toEqual(['Order 5', undefined])
   await click(1)
   expect(within('.panel')).toBe('Order 5')
   await click(2)
-  expect(document.querySelector('.n-dialog')!.textContent).toBe('Note 3')
+  expect(document.querySelector('.form-dialog')!.textContent).toBe('Note 3')
+})
+
+test('what is typed in a dialog is not lost without a question, neither when it closes nor to the next notification', async () => {
+  const Form = {
+    setup() {
+      useUnsaved(() => true)
+      return () => h('mark', 'typed')
+    },
+  }
+  notificationComponents.set('Form', async () => Form)
+  notificationComponents.set('Details', async () => () => h('mark', 'next'))
+  const opening = (modal: string) => ({ action: { type: 'click', modal } })
+  await show([note(1, opening('Form')), note(2, opening('Details'))], 0)
+  const shown = () => document.querySelector('.form-dialog mark')?.textContent
+  const answered = async (answer: 'accept' | 'decline') => {
+    const { items, remove } = useDialogsStore()
+    const [question] = items
+    question[answer]!()
+    remove(question)
+    await pass(1000)
+    return shown()
+  }
+  await click(0)
+  document.querySelector<HTMLElement>('.form-dialog .n-base-close')!.click()
+  await pass(0)
+  expect(await answered('decline')).toBe('typed')
+  await click(1)
+  expect(await answered('decline')).toBe('typed')
+  await click(1)
+  expect(await answered('accept')).toBe('next')
 })
 
 test('the list is fetched again after a lost connection, and on return to the window half a minute later', async () => {
