@@ -133,6 +133,12 @@ test.each<[string, object]>([
   expect(Object.keys((await publish(values)).body.errors)).toEqual([field])
 })
 
+test('whoever has no job yet applies as well', async () => {
+  const { owner, publish, apply } = await office()
+  expect((await apply((await publish()).body.data.id, { current_job_id: null })).status).toBe(200)
+  expect((await owner.get(`${at}/job-applications`)).body.data).toMatchObject([{ current_job: null }])
+})
+
 test('a job lies in a province of its country, and a company without HR has none', async () => {
   const { publish, foreign, owner, visitor, apply } = await office()
   const job = (await publish()).body.data

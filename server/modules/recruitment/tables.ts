@@ -42,7 +42,7 @@ export const jobApplications = table(
     birthday: day().notNull(),
     education_level: text({ enum: educationLevels }).notNull(),
     city: text().notNull(),
-    current_job_id: ref(() => jobTitles).notNull(),
+    current_job_id: ref(() => jobTitles),
     current_job_description: text(),
     state: text({ enum: applicationStates }).notNull().default('pending'),
     /** When HR first opened it. */
