@@ -33,6 +33,13 @@ const picture = (
   return form
 }
 
+test('customers of a new company find a category for their tickets', async () => {
+  const here = await company()
+  const lotus = await customerWithLogin(here, 'Lotus')
+  const [{ id: category_id }] = (await lotus.get('modules/hd/users/categories')).body.data
+  expect((await lotus.post(portal, { title: 'Lamp', message: 'It is dark', category_id })).status).toBe(200)
+})
+
 test('a customer writes with a picture, a member answers and resolves it, and then nobody writes any more', async () => {
   const { here, clerk, letter } = await open()
   const [lotus, palm] = [await customerWithLogin(here, 'Lotus'), await customerWithLogin(here, 'Palm')]

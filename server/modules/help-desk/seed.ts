@@ -1,9 +1,19 @@
 import type { TicketPriority } from '@contract/help-desk'
 import { asc, eq } from 'drizzle-orm'
+import type { Context } from '../../core/context'
 import type { Seeding } from '../../core/seeding'
 import { customerContacts, customers } from '../customers/tables'
 import { archiveQuietTickets } from './messages'
+import { ticketCategories } from './tables'
 import { portalPath, staffPath } from './tickets'
+
+export const needs = {
+  /** Without a category, no customer could open a ticket. */
+  first_ticket_category: async ({ db }: Context) => {
+    const name = { en: 'General', ar: 'عام' }
+    if (!(await db.$count(ticketCategories))) await db.insert(ticketCategories).values({ name })
+  },
+}
 
 const categories = [
   ['Delivery', 'التوصيل'],
