@@ -48,6 +48,8 @@ export interface CrudFormField<Name extends string = string> {
   /** Sends only the id of the chosen record, or the ids of several, under this name, such as "member_id". */
   idAs?: Name | `${Name}_id` | `${string}_ids`
   rules?: Record<string, ValidationRule | ((value: any) => boolean) | undefined>
+  /** What depends on the form's values. Only for forms whose fields are a list, as those of `CrudForm`. */
+  byValues?: (values: AnyRecord) => Partial<Omit<CrudFormField, 'key'>>
   /** A function is asked each time the form opens, as for the present day. */
   defaultValue?: any
   /** Called when the user has changed the value, but not when a record is loaded. */

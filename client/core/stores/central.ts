@@ -9,6 +9,7 @@ export interface Country {
   name: string
   /** The code of the country. */
   country: string
+  has_states: boolean
 }
 
 export interface Currency {
@@ -71,6 +72,8 @@ export const useCentralStore = appStore(
       findCountryAsync: (id?: Id) => countries.findAsync(id),
       findCountryByCode: (code?: string) => countries.find(code, byCode),
       findCountryByCodeAsync: (code?: string) => countries.findAsync(code, byCode),
+      /** Whether the country has provinces. Known as soon as the countries are loaded, as for their picker. */
+      hasStates: (code?: string | null) => Boolean(countries.findAsync(code, byCode)?.has_states),
       findState: async (_country: Id, id?: Id) => states.find(id),
       getStaticPage: (slug: string) =>
         static_pages.get(slug, {}, { forceFetch: true, crudUpdate: true, idKey: 'slug' }),

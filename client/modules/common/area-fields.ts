@@ -1,6 +1,7 @@
 import { plainLetters } from '@contract/letters'
 import { required } from '@vuelidate/validators'
 import { formFields } from '@/components/form/fields'
+import { stateRules } from '@/components/select/state-rules'
 import { useCentralStore } from '@/core/stores/central'
 import type { Area } from '@/core/stores/shared-resources'
 
@@ -11,8 +12,12 @@ const findProvinces = async ({ country, search }: { country?: Area['country']; s
   return provinces && { data: provinces.data.filter(({ name }) => plainLetters(name).includes(plainLetters(search))) }
 }
 
-export const areaFields = () =>
-  formFields([
+export const areaFields = () => {
+  // A stored area shows its country without them, but they also tell whether it has provinces.
+  useCentralStore()
+    .fetchCountries()
+    .catch(() => {})
+  return formFields([
     { key: 'name', type: 'text-locale', label: 'shared.name', rules: { required } },
     {
       key: 'country_code',
@@ -31,7 +36,7 @@ export const areaFields = () =>
       key: 'state_id',
       type: 'select',
       label: 'shared.province',
-      rules: { required },
+      byValues: values => ({ rules: stateRules(values) }),
       select: {
         remote: true,
         eager: true,
@@ -41,3 +46,4 @@ export const areaFields = () =>
       },
     },
   ])
+}

@@ -35,9 +35,6 @@ const countryIn = (locale: Locale) => (row: typeof countries.$inferSelect) => ({
 
 type Request = Pick<Context, 'db' | 'locale'>
 
-export const allCountries = async ({ db, locale }: Request): Promise<Country[]> =>
-  (await db.select().from(countries)).map(countryIn(locale)).sort(byName(locale))
-
 /** A condition for a country by its code or its id, because screens send either. */
 export const isCountry = (given: unknown) => {
   const id = asNumber(given)
@@ -53,16 +50,30 @@ export const statesOf = async ({ db, locale }: Request, country: unknown, search
   return found.map(placeIn(locale)).sort(byName(locale))
 }
 
-const readPlaces = async (db: Context['db']) => ({
-  countries: new Map((await db.select().from(countries)).map(row => [row.code, row])),
-  states: new Map((await db.select().from(states)).map(row => [row.id, row])),
-})
+const readPlaces = async (db: Context['db']) => {
+  const provinces = await db.select().from(states)
+  return {
+    countries: new Map((await db.select().from(countries)).map(row => [row.code, row])),
+    states: new Map(provinces.map(row => [row.id, row])),
+    /** The ids of the countries that have provinces. */
+    divided: new Set(provinces.map(({ country_id }) => country_id)),
+  }
+}
 
 /** Only a start of the server changes these places, and every customer has some, so they are kept in memory. */
 const known = new WeakMap<Context['database'], Awaited<ReturnType<typeof readPlaces>>>()
 
 const knownPlaces = async ({ db, database }: Context) =>
   known.get(database) ?? known.set(database, await readPlaces(db)).get(database)!
+
+/** Hong Kong, for example, has no provinces, so no form may ask for one there. */
+export const allCountries = async (context: Context) => {
+  const { countries, divided } = await knownPlaces(context)
+  const told = countryIn(context.locale)
+  return [...countries.values()]
+    .map(row => ({ ...told(row), has_states: divided.has(row.id) }))
+    .sort(byName(context.locale))
+}
 
 /** The country whose code is in a column, with its name in the caller's language. */
 export const countryField =
@@ -87,14 +98,19 @@ export const stateField =
     })
   }
 
-/** A province must belong to the country that was sent with it. */
+/**
+ * A province must belong to the country that was sent with it. Where it is `needed`, it can be missing only if the
+ * country has none.
+ */
 export const checkPlace = async (
   context: Context,
   { country_code, state_id }: { country_code?: string | null; state_id?: number | null },
+  { needed = false } = {},
 ): Promise<FieldErrors> => {
   const places = await knownPlaces(context)
   const country = places.countries.get(country_code ?? '')
   if (!country) return { country_code: 'missing_record' }
+  if (needed && !state_id && places.divided.has(country.id)) return { state_id: 'required' }
   const state = places.states.get(state_id ?? 0)
   return state && state.country_id !== country.id ? { state_id: 'other_country' } : {}
 }

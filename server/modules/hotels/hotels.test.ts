@@ -369,7 +369,11 @@ test('hotels and rooms come from spreadsheets, whole or not at all', async () =>
   expect(
     (await send(`${path}/hotels/import`, [head, sphinx, ['No place', 'x', 'EG', 'Atlantis', 'A', '010']])).status,
   ).toBe(422)
-  expect(await send(`${path}/hotels/import`, [head, sphinx])).toMatchObject({ status: 200 })
+  // Macao has no provinces. Egypt has, so a hotel there names one.
+  const lisboa = ['Lisboa', 'Avenida', 'MO', '', 'Rui', '+853 2888 3888', 'No']
+  expect(await send(`${path}/hotels/import`, [head, sphinx, lisboa])).toMatchObject({ status: 200 })
+  for (const wrong of [lisboa, ['Nowhere', 'x', 'EG', '', 'A', '01001112244', 'No']])
+    expect((await send(`${path}/hotels/import`, [head, wrong])).body.errors).toEqual({ row_2: [expect.any(String)] })
   const listed = (await owner.get(`${path}/hotels?name=sphinx&contact_name=aya`)).body.data
   expect(listed).toMatchObject([{ wifi: 'free', primary_contact: { name: 'Aya' }, city: { name: 'Giza' } }])
 

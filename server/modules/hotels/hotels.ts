@@ -36,7 +36,8 @@ export const shortHotel = only(record(hotels), ['id', 'name', ...mealPrices])
 export type ShortHotel = RecordFrom<typeof shortHotel>
 
 const faultsOfHotel = async (context: Context, hotel: Partial<HotelRow>): Promise<FieldErrors> => {
-  const { state_id, ...place } = await checkPlace(context, { ...hotel, state_id: hotel.city_id })
+  const asked = { ...hotel, state_id: hotel.city_id }
+  const { state_id, ...place } = await checkPlace(context, asked, { needed: true })
   return {
     ...faultsOfNegatives(hotel, ['aqua_park_no', ...mealPrices]),
     ...((hotel.stars ?? 0) < 0 || (hotel.stars ?? 0) > 5 ? { stars: 'wrong' } : {}),

@@ -40,11 +40,12 @@ export const importHotels = spreadsheetImport(`${hotelsPath}/import`, {
     const isTaken = repeats((await context.db.select().from(hotels)).map(place))
     return (cells: Cells<string>, wrong: FieldErrors) => {
       const errors: FieldErrors = {}
-      const { country_code, state_id: city_id } = placeOf(cells.country, cells.city, errors)
-      const { province = cells.city ? undefined : 'required', ...others } = errors
+      const { country_code, state_id: city_id = null } = placeOf(cells.country, cells.city, errors)
+      const { province, ...others } = errors
       Object.assign(wrong, others, province && { city: province })
       if (!cells.contact_name) wrong.contact_name = 'required'
-      if (cells.name && city_id && isTaken(place({ name: cells.name, country_code, city_id }))) wrong.name = 'taken'
+      if (cells.name && country_code && isTaken(place({ name: cells.name, country_code, city_id })))
+        wrong.name = 'taken'
       return {
         ...given(cells, ['name', 'address', ...hotelFigures]),
         ...given(cells, services, readerOf(serviceWords)),

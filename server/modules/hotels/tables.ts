@@ -49,7 +49,7 @@ export const hotels = table(
     branches_count: integer().notNull().default(1),
     company_name: text(),
     country_code: text().notNull(),
-    city_id: integer().notNull(),
+    city_id: integer(),
     postal_code: text(),
     aqua_park_no: quantity().notNull().default(0),
     line: text().notNull().default('0'),

@@ -83,7 +83,7 @@ const jobResource = resource(jobsPath, jobRecord, {
       ...faultsOfLength(values, { title: 56, description: longestJobDescription }),
       ...((salary_start < 1 || salary_end < salary_start + 1) && { salary_end: texts.salary_backwards }),
       ...((exp_from < 0 || exp_to < exp_from) && { exp_to: texts.experience_backwards }),
-      ...(await checkPlace(context, job)),
+      ...(await checkPlace(context, job, { needed: true })),
     }
   },
   async saved(context, { id }, body) {

@@ -144,5 +144,7 @@ test('a job lies in a province of its country, and a company without HR has none
   const job = (await publish()).body.data
   expect((await publish({ state_id: foreign.id })).body.errors).toHaveProperty('state_id')
   expect((await owner.put(`${at}/jobs/${job.id}`, { country_code: 'SA' })).body.errors).toHaveProperty('state_id')
+  // Hong Kong has none.
+  expect((await publish({ country_code: 'HK', state_id: null })).body.data).toMatchObject({ state: null })
   expect([(await visitor.get(`${at}/jobs/x`)).status, (await apply(0)).status]).toEqual([404, 404])
 })

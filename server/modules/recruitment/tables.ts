@@ -15,7 +15,7 @@ export const jobs = table('hr_jobs', {
   period_type: text({ enum: jobPeriods }).notNull(),
   location_type: text({ enum: jobLocations }).notNull(),
   country_code: text().notNull(),
-  state_id: ref(() => states).notNull(),
+  state_id: ref(() => states),
   /** In years. */
   exp_from: quantity().notNull(),
   exp_to: quantity().notNull(),
