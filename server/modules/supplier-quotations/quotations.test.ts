@@ -19,6 +19,7 @@ test('a quotation names a supplier and a project that its author sees, and holds
   expect(Object.keys((await buyer.post(path, { ...offer, price: -1 })).body.errors)).toEqual(['price'])
   const { id, ...made } = (await buyer.post(path, offer)).body.data
   expect(made).toMatchObject({ price: 10.56, currency: 'EUR', member: { id: buyer.id }, supplier: { name: 'Oak' } })
+  expect((await buyer.post(path, { ...offer, project_id: null })).body.data).toMatchObject({ project: null })
 
   expect((await sara.get(path)).body.data).toEqual([])
   expect((await owner.delete(`${projects}/${project.id}`)).status).toBe(409)

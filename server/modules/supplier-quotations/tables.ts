@@ -10,7 +10,7 @@ export const supplierQuotations = table(
   {
     member_id: ref(() => members, 'set null'),
     supplier_id: ref(() => suppliers).notNull(),
-    project_id: ref(() => projects).notNull(),
+    project_id: ref(() => projects),
     price: money().notNull(),
     currency: text().notNull(),
     notes: text(),

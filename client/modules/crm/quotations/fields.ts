@@ -8,7 +8,6 @@ import { extraTaxRateOptions } from '@/core/helpers/values'
 import CustomerSelect from '@/modules/customers/components/CustomerSelect.vue'
 import CrmQuotationNamePicker from './CrmQuotationNamePicker.vue'
 import CrmQuotationProjectPicker from './CrmQuotationProjectPicker.vue'
-import { worksInCrm } from './offered'
 import { clientOf, newLine, type QuotationValues } from './quotation-form'
 import { customerQuotationStatusOptions } from './statuses'
 
@@ -81,7 +80,7 @@ export const quotationFields = (values: QuotationValues) => {
   return {
     client,
     head: formFields([
-      { ...picker('project', 'crm.project', CrmQuotationProjectPicker), hidden: !worksInCrm() },
+      picker('project', 'crm.project', CrmQuotationProjectPicker),
       picker('member', 'shared.member', MemberSelect, { preload: true }),
       picker('participants', 'shared.participants', MemberSelect, { multiple: true, preload: true }),
       { key: 'due_date', label: 'shared.expiration_date', type: 'date', rules: { required } },

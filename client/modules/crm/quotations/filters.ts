@@ -5,7 +5,6 @@ import type { AnyRecord } from '@/core/crud'
 import { customerFilter, namesFilter } from '@/modules/customers/filters'
 import { itemCategoryFilter } from '@/modules/items/filters'
 import { projectFilter } from '../projects/filters'
-import { worksInCrm } from './offered'
 import { customerQuotationStatusOptions } from './statuses'
 
 export const quotationFilters = ({ status }: AnyRecord): SmartFilterDefinition[] => [
@@ -13,7 +12,7 @@ export const quotationFilters = ({ status }: AnyRecord): SmartFilterDefinition[]
   refined(textFilter('id', 'shared.id'), { type: 'number' }),
   customerFilter(),
   { name: 'phone_number', type: 'phone_number', options: { label: 'shared.phone_number' } },
-  shownIf(worksInCrm(), projectFilter()),
+  projectFilter(),
   choiceFilter('status', 'shared.status', customerQuotationStatusOptions),
   shownIf(status === 'accepted', dateRangeFilter('accepted_date_range', 'crm.acceptation_date_range')),
   textFilter('item_brand', 'shared.brand'),
