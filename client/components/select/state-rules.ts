@@ -3,4 +3,4 @@ import { useCentralStore } from '@/core/stores/central'
 
 /** The rules of a field for a province, which some countries, such as Hong Kong, do not have. */
 export const stateRules = ({ country_code }: { country_code?: string | null }) =>
-  !country_code || useCentralStore().hasStates(country_code) ? { required } : {}
+  useCentralStore().hasStates(country_code) ? { required } : {}

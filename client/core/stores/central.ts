@@ -72,8 +72,8 @@ export const useCentralStore = appStore(
       findCountryAsync: (id?: Id) => countries.findAsync(id),
       findCountryByCode: (code?: string) => countries.find(code, byCode),
       findCountryByCodeAsync: (code?: string) => countries.findAsync(code, byCode),
-      /** Whether the country has provinces. Known as soon as the countries are loaded, as for their picker. */
-      hasStates: (code?: string | null) => Boolean(countries.findAsync(code, byCode)?.has_states),
+      /** Whether the country has provinces, as most have. The countries, which tell it, may not be loaded yet. */
+      hasStates: (code?: string | null) => countries.findAsync(code, byCode)?.has_states ?? true,
       findState: async (_country: Id, id?: Id) => states.find(id),
       getStaticPage: (slug: string) =>
         static_pages.get(slug, {}, { forceFetch: true, crudUpdate: true, idKey: 'slug' }),
