@@ -19,7 +19,7 @@ test('a request becomes an order; half is received, billed and paid; some moves 
   const [area] = (await api(`${resources}/areas`)).data
   const contacts = [{ name: 'Adel', contact_phone: { value: '+201001234500', country: 'EG' } }]
   await api(`${resources}/suppliers`, { name: supplier, currency: 'EGP', area_id: area.id, contacts })
-  await api(`${resources}/items`, { name: item, code: 'JL-1', unit: 'Piece', cost: 90, price: 100 })
+  await api(`${resources}/items`, { name: item, code: 'JL-1', unit: 'Piece', cost: 100, price: 150 })
 
   const tarek = await openPage({ as: { ...owner(), email: 'tarek@demo.example' }, at })
   await load(tarek, '/purchases/requests')

@@ -142,10 +142,10 @@ export const whyFixed = (type: PurchaseType, stored: PmsDocument, hasWarehouses:
   return hasWarehouses || type === 'bounce_invoice' ? undefined : 'pms.fixed_published'
 }
 
-/** The values of a purchase order for the items of a request, at their catalog prices. */
+/** The values of a purchase order for the items of a request, at what they cost. */
 export const prefillOfRequest = ({ id, items }: PmsRequest): PurchaseInvoicePrefill => ({
   request_id: id,
   items: items.flatMap(({ item, quantity }) =>
-    item ? [{ item, item_id: item.id, name: item.name, currency_price: item.price, quantity }] : [],
+    item ? [{ item, item_id: item.id, name: item.name, currency_price: item.cost, quantity }] : [],
   ),
 })

@@ -77,7 +77,7 @@ test('without a rate nothing is saved', async () => {
 
 test("an order takes a request's lines that have an item, and nothing of a note", async () => {
   fakeServer({ [`GET ${at}/purchase-orders/form`]: { data: { order_id: 1 } } })
-  const items = [{ item: null }, { item: { id: 1, name: 'Lamp', price: 12 }, quantity: 2.5 }]
+  const items = [{ item: null }, { item: { id: 1, name: 'Lamp', cost: 12, price: 20 }, quantity: 2.5 }]
   const prefill = { ...prefillOfRequest({ id: 5, items } as PmsRequest), ...ofNote, supplier, disableItems: true }
   const { form, state } = await openForm('purchase_order', prefill, 50)
   expect(form.values).toMatchObject({ request_id: 5, supplier, currency_rate: 1, items: [{ name: 'Lamp' }] })
