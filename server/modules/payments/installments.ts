@@ -173,7 +173,10 @@ export const saveInstallment = async (
   // The plan binds nobody who makes a larger payment.
   const known = isPart ? { ...before, ...reopened } : before
   const given = { ...known, ...withoutUndefined(values) }
-  const { status = 'pending', method = 'cash', notes = null, cash_receipt_id = null } = given
+  const { status = 'pending', notes = null, cash_receipt_id = null } = given
+  // What was taken back is due as planned, but not in the way in which it was paid by mistake.
+  const isTakenBack = before?.status === 'completed' && status === 'pending'
+  const method = isTakenBack && given.method === before.method ? reopened.method : (given.method ?? 'cash')
   const [amount, discount] = [given.amount, given.discount].map(value => roundMoney(value ?? 0, payable.currency))
   if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
   if (discount < 0) throw invalid({ discount: 'wrong' })

@@ -138,6 +138,16 @@ test('money that comes otherwise than planned, or after all, goes where whoever 
   expect(await balances()).toEqual({ walkIn: 100, sales: -2000, [cash]: 900, 'Nile Bank': 1000 })
 })
 
+test('a discount that was taken back is not granted again when the money comes', async () => {
+  const { run, balances } = await books()
+  const invoice = await run(newDocument, 'invoice', {})
+  const [{ id, method }] = await run(collect, [invoice], { method: 'earned_discount' })
+  // A program sends back all that it has read.
+  await run(saveInstallment, invoice, { id, method, status: 'pending' })
+  await run(saveInstallment, invoice, { id, ...completed })
+  expect(await balances()).toEqual({ sales: -1000, [cash]: 1000 })
+})
+
 test('a typed revenue takes the place of the one that was made, if it fits', async () => {
   const { run, balances } = await books()
   const invoice = await run(newDocument, 'invoice', {})
