@@ -14,16 +14,22 @@ export const useHandOffs = (openOrder: (values: ReturnType<typeof orderValuesOf>
   const router = useRouter()
   const alerts = useAlertStore()
 
-  /** Asks before a second order or invoice, also if a colleague has made the first one meanwhile. */
+  /**
+   * Asks before a second order or invoice, also if a colleague has made the first one meanwhile. An order is billed, too, so
+   * an invoice beside it would be the second one.
+   */
   const isWanted = async ({ id }: CrmCustomerQuotation, kind: 'orders' | 'invoices') => {
     const { handed_over } = await useCrmStore().getCustomerQuotation(id)
-    const numbers = handed_over[kind]
+    const made = (['orders', 'invoices'] as const).flatMap(kind => {
+      const numbers = isolated(handed_over[kind].join(', '))
+      return handed_over[kind].length ? t(`crm.quotation_has_${kind}`, { numbers }) : []
+    })
     return (
-      !numbers.length ||
+      !made.length ||
       agreed({
         type: 'warning',
         title: t(kind === 'orders' ? 'shared.create_sales_order' : 'invoices.create_invoice'),
-        content: t(`crm.quotation_has_${kind}`, { numbers: isolated(numbers.join(', ')) }),
+        content: [...made, t('crm.quotation_ask_another')].join(' '),
         positiveText: t('crm.quotation_make_another'),
       })
     )
