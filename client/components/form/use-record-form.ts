@@ -239,7 +239,7 @@ const recordForm = (options: AnyOptions) => {
       Object.entries(wordsIn(values.value)).filter(([name]) => options.sendsAlways === true || isChanged(name)),
     )
 
-  /** Continues with the version of other people. The user's changes stay in fields that the others have not changed. */
+  /** Continues with a newer version of the record. The user's changes stay in fields that have not changed in it. */
   const showNewer = (newer: AnyRecord) => {
     const theirs = changedBetween(wordsIn(valuesIn(loaded)), wordsIn(valuesIn(newer)))
     const names = Object.keys(mine()).filter(name => !theirs.includes(name))
@@ -363,6 +363,8 @@ const recordForm = (options: AnyOptions) => {
       Object.assign(values.value, copyOf(given))
     },
     retry: () => open(id.value),
+    /** Shows the record as a button beside the form has changed it. A late answer reaches neither another record nor a save. */
+    follow: (changed: AnyRecord) => void (ready.value && changed.id === record.value.id && showNewer(changed)),
     save,
     /** Whether the user has changed anything, or this value, since the record was loaded or saved. */
     isChanged: (name?: string) => isChanged(name),

@@ -298,6 +298,30 @@ test('an expense is split as it was typed, booked anew when it changes, and list
   expect((await owner.put(`${expenses}/${data.id}`, { amount: 1 })).status).toBe(409)
 })
 
+test('a check that was marked as collected or paid by mistake is under collection again', async () => {
+  const here = await withTreasury()
+  const { owner } = here
+  const sums = () => trialBalance(here)
+  for (const [path, worth] of [
+    [revenues, 70],
+    [expenses, -70],
+  ] as const) {
+    const before = await sums()
+    const check = await owner.create(path, { amount: 70, method: 'check', check_status: 'under_collect' })
+    const waiting = await sums()
+    const { data: collected } = (await owner.post(`${path}/${check.id}/collect`)).body
+    // A program sends back all that it has read.
+    const noted = (await owner.put(`${path}/${check.id}`, { ...collected, notes: 'Nile Bank' })).body.data
+    expect(noted).toMatchObject({ is_collected: true, collected_at: collected.collected_at })
+    expect((await sums()).Box).toBe(before.Box + worth)
+
+    const again = (await owner.put(`${path}/${check.id}`, { check_status: 'under_collect' })).body.data
+    expect(again).toMatchObject({ is_collected: false, collected_at: null })
+    expect(await sums()).toEqual(waiting)
+    expect((await owner.post(`${path}/${check.id}/collect`)).status).toBe(200)
+  }
+})
+
 test('money that goes through a bank takes the only account, and asks which if there are several', async () => {
   const here = await withTreasury()
   const { owner } = here

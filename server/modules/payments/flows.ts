@@ -123,7 +123,8 @@ export const flowValues = async (context: Context, flow: Flow, values: FlowValue
 
   const isCheck = moved.method === 'check'
   const check_status = isCheck ? (given.check_status ?? 'collectable') : null
-  const collected_at = (check_status === 'under_collect' && before?.collected_at) || null
+  // Whoever gives a check another status after it was collected has marked it by mistake.
+  const collected_at = (check_status === before?.check_status && before?.collected_at) || null
   return {
     ...moved,
     ga_account_id: account.id,
@@ -131,7 +132,7 @@ export const flowValues = async (context: Context, flow: Flow, values: FlowValue
     check_status,
     due_date: isCheck ? (given.due_date ?? null) : null,
     collected_at,
-    is_collected: check_status !== 'under_collect' || collected_at !== null,
+    is_collected: check_status !== 'under_collect',
   }
 }
 
@@ -181,7 +182,8 @@ export const postFlow = async (context: Context, flow: Flow, row: FlowRow, isAne
   if (row.canceled_at || !amount) return books.unpostJournal(context, source)
   const { branch_id, currency, currency_rate: rate, paid_at, collected_at } = row
   const wallet = walletOf(row)
-  const money = flow.withoutMoney[row.method] ?? (row.check_status === 'under_collect' ? flow.checks : wallet)
+  const comesLater = row.check_status === 'under_collect' || collected_at
+  const money = flow.withoutMoney[row.method] ?? (comesLater ? flow.checks : wallet)
 
   await books.postJournal(context, source, flow.kind, {
     date: paid_at,
@@ -205,11 +207,8 @@ export const collectFlow = async (context: Context, flow: Flow, id: number) => {
   const before = await rowOf(context, flow.table, id)
   if (before.canceled_at) throw new Refusal(409, texts.canceled)
   if (before.is_collected) throw new Refusal(409, texts.not_under_collection)
-  await postFlow(
-    context,
-    flow,
-    await changeRow(context, flow.table, before, { collected_at: now(context), is_collected: true }),
-  )
+  const collected = { check_status: 'collectable', collected_at: now(context), is_collected: true } as const
+  await postFlow(context, flow, await changeRow(context, flow.table, before, collected))
 }
 
 export const cancelFlow = async (context: Context, flow: Flow, id: number) => {

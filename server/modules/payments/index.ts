@@ -1,7 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import { changingTables } from '../../core/events'
 import './changed-currency'
-import { bookOlderMoney } from './older-money'
+import { bookOlderMoney, markCollected } from './older-money'
 import { markPlanned } from './older-plans'
 import { expenses, payments, revenues, scheduledPayments } from './tables'
 
@@ -52,5 +52,9 @@ for (const table of [revenues, expenses, payments, scheduledPayments]) changingT
 
 export default defineApp({
   endpoints: [],
-  needs: { 'worth of foreign money': bookOlderMoney, 'planned payments': markPlanned },
+  needs: {
+    'worth of foreign money': bookOlderMoney,
+    'planned payments': markPlanned,
+    'collected checks': markCollected,
+  },
 })

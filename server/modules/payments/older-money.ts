@@ -1,4 +1,4 @@
-import { and, eq, isNull, ne, or } from 'drizzle-orm'
+import { and, eq, isNotNull, isNull, ne, or } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { areFollowed, bookExchangeDifferences, holdBooks, isWallet, type AccountRow } from '../books'
@@ -7,7 +7,7 @@ import { baseCurrency } from '../common/exchange-rates'
 import { incoming, outgoing, postFlow } from './flows'
 import type { ExpenseRow, RevenueRow } from './tables'
 
-// Only for data from before 2026-12-30: the foreign money of a company is brought in line with today's rules.
+// Only for data from before 2026-12-30: the foreign money and the checks of a company are brought in line with today's rules.
 
 type Flow = typeof incoming | typeof outgoing
 
@@ -59,4 +59,13 @@ export const bookOlderMoney = async (context: Context) => {
   again.sort((a, b) => a.row.paid_at.getTime() - b.row.paid_at.getTime())
   for (const { flow, row } of again) await postFlow(context, flow, row, true)
   await bookExchangeDifferences(context)
+}
+
+/** A check that was collected kept the status "Under Collect". */
+export const markCollected = async ({ db }: Context) => {
+  for (const { table } of [incoming, outgoing])
+    await db
+      .update(table)
+      .set({ check_status: 'collectable', updated_at: table.updated_at })
+      .where(isNotNull(table.collected_at))
 }

@@ -49,7 +49,7 @@ const payable = () => ({ payable_type: text(), payable_id: integer() })
 
 const flow = () => ({
   ...movement(),
-  /** Only for checks. A check under collection reaches the wallet at `collected_at`. */
+  /** Only for checks. One that was under collection has reached the wallet at `collected_at`. */
   check_status: text({ enum: checkStatuses }),
   due_date: day(),
   collected_at: moment(),
