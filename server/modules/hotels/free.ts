@@ -4,7 +4,7 @@ import { takeTurns, type Context } from '../../core/context'
 import { today } from '../../core/dates'
 import { Refusal } from '../../core/refusal'
 import { filled, type Words } from '../../core/texts'
-import { packages, rooms, stays, type StayRow } from './tables'
+import { packages, rooms, stays, type PackageRow, type StayRow } from './tables'
 import { texts } from './texts'
 
 /** A longer stay is a typing error in the year. */
@@ -12,9 +12,14 @@ export const mostNights = 366
 
 const usualNights = 31
 
-/** Every stay needs its room, unless it is canceled. */
+/** Whether a package has a hotel, and it is not canceled. */
+export const needsRooms = (sold: Pick<PackageRow, 'is_hotel_reservation' | 'hotel_reservation_status'>) =>
+  sold.is_hotel_reservation && sold.hotel_reservation_status !== 'cancelled'
+
+/** Every stay needs its room, unless it is canceled or its package needs none. */
 export const holding = sql`${stays.declined_at} is null and not exists (
-  select from ${packages} where ${packages.id} = ${stays.reservation_id} and ${packages.hotel_reservation_status} = 'cancelled')`
+  select from ${packages} where ${packages.id} = ${stays.reservation_id}
+    and (${packages.hotel_reservation_status} = 'cancelled' or not ${packages.is_hotel_reservation}))`
 
 /** The nights of a stay between two days. The day of departure is not a night. */
 const nights = (first: SQL, last: SQL) => sql`generate_series(${first}, ${last} - 1, interval '1 day') night`

@@ -197,21 +197,26 @@ test('of two who book the last room at once one is refused; and who may not appr
   expect(await put(omar, { declined_at: new Date() })).toMatchObject({ is_canceled: true, approved_at: null })
 })
 
-test('a canceled package frees its room, and comes back only while that is free', async () => {
+test.each([
+  ['that is canceled', { hotel_reservation_status: 'cancelled' }, { hotel_reservation_status: 'confirmed' }],
+  ['without its hotel', { is_hotel_reservation: false }, { is_hotel_reservation: true }],
+])('a package %s frees its room, and takes it back only while that is free', async (_, off, on) => {
   const { owner, newRoom, book, pack } = await open()
   const room = await newRoom()
   const { id } = (await book(room, 10, 12)).body.data
-  const { id: sold, ...figures } = await pack({ room_reservation_ids: [id] })
+  const { id: sold } = await pack({ is_hotel_reservation: false })
+  const attached = await owner.post(`${path}/reservations/${sold}/attach-room-reservation`, { room_reservation_id: id })
+  const figures = attached.body.data
   expect(figures).toMatchObject({ rooms_no: 1, room_type: '1 double', nights_no: 2, hotel: { name: 'Coral Bay' } })
-  const become = async (hotel_reservation_status: string) =>
-    (await owner.put(`${path}/reservations/${sold}`, { hotel_reservation_status })).status
-  expect(await become('cancelled')).toBe(200)
+  expect((await book(room, 11, 12)).status).toBe(409)
+  const become = async (values: object) => (await owner.put(`${path}/reservations/${sold}`, values)).status
+  expect(await become(off)).toBe(200)
   const other = (await book(room, 11, 12)).body.data
-  expect(await become('confirmed')).toBe(409)
+  expect(await become(on)).toBe(409)
   const detached = await owner.post(`${path}/reservations/${sold}/detach-room-reservation`, { room_reservation_id: id })
   expect(detached.status).toBe(409)
   await owner.delete(`${path}/hotels/${other.hotel.id}/room-reservations/${other.id}`)
-  expect(await become('confirmed')).toBe(200)
+  expect(await become(on)).toBe(200)
 })
 
 test('a form that was opened before a colleague attached a stay drops none, and a stay is of one package', async () => {

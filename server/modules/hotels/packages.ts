@@ -17,7 +17,7 @@ import { defineLinkable } from '../items'
 import { ownsOrder, standingOrders } from '../sales'
 import { salesOrders } from '../sales/tables'
 import { agreeOn, beyondOrder } from './charged'
-import { refuseFull, staysOf } from './free'
+import { needsRooms, refuseFull, staysOf } from './free'
 import { path, shortHotel } from './hotels'
 import { stayRecord } from './stay-record'
 import { packages, stays, trips, type PackageRow, type StayRow, type TripRow } from './tables'
@@ -142,12 +142,12 @@ const complete: Options['complete'] = async (context, values, before) => {
   const named = asIds(context.body.room_reservation_ids)
   const knowsAll = context.body.room_reservation_ids === undefined || stored.every(({ id }) => named.includes(id))
   if (!added.length && knowsAll) return
+  // Whoever adds a room need not say that the package has a hotel.
+  if (added.length && context.body.is_hotel_reservation === undefined) values.is_hotel_reservation = true
   const all = [...stored, ...added]
   Object.assign(values, await figuresOf(context, all, { ...before, ...values }))
   if (!(values.hotel_id ?? before?.hotel_id)) values.hotel_id = all[0].hotel_id
 }
-
-const isCanceled = (row?: Partial<PackageRow>) => row?.hotel_reservation_status === 'cancelled'
 
 const inRange = (name: 'created_at' | 'arrives_at' | 'departures_at') => (range: unknown, context: Context) =>
   during(packages[name], range, context)
@@ -214,7 +214,7 @@ const packageResource = resource(packagesPath, packageRecord, {
     for (const { id } of await staysToAttach(context, row.id))
       await context.db.update(stays).set({ reservation_id: row.id }).where(eq(stays.id, id))
     // Its rooms may have been taken in the meantime.
-    if (isCanceled(before) && !isCanceled(row)) await refuseFull(context, await staysOf(context, row.id))
+    if (before && !needsRooms(before) && needsRooms(row)) await refuseFull(context, await staysOf(context, row.id))
   },
   async remove({ db }, { id, sales_order_id }) {
     if (sales_order_id) throw new Refusal(409, texts.has_order)

@@ -7,6 +7,7 @@ import { one, only, record, type Field, type RecordFrom } from '../../core/recor
 import { invoices } from '../invoices/tables'
 import { paidUpOrders, returnedOrders } from '../sales'
 import { beyondOrder } from './charged'
+import { needsRooms } from './free'
 import { shortHotel } from './hotels'
 import { shortRoom } from './rooms'
 import { packages, stays, type PackageRow, type StayRow } from './tables'
@@ -40,11 +41,11 @@ const ofPackage = only(
       return rows.map(({ sales_order_id: id }) => paid.has(id!) && !back.has(id))
     },
   }),
-  ['id', 'hotel_reservation_status', 'is_paid_up', 'beyond_order'],
+  ['id', 'is_hotel_reservation', 'hotel_reservation_status', 'is_paid_up', 'beyond_order'],
 )
 
 type Packaged = StayRow & {
-  reservation: { hotel_reservation_status: string; is_paid_up: boolean; beyond_order: number } | null
+  reservation: (Parameters<typeof needsRooms>[0] & { is_paid_up: boolean; beyond_order: number }) | null
 }
 
 const state =
@@ -63,9 +64,7 @@ export const stayRecord = record(stays, {
   reservation: one('reservation_id', () => ofPackage),
   /** Guests pay the wholesale price of a team. Stays never use retail prices. */
   is_retail: state(() => false),
-  is_canceled: state(
-    ({ declined_at, reservation }) => !!declined_at || reservation?.hotel_reservation_status === 'cancelled',
-  ),
+  is_canceled: state(({ declined_at, reservation }) => !!declined_at || (!!reservation && !needsRooms(reservation))),
   is_fully_approved: state(isFullyApproved),
   is_due_payment_approve: state(stay => !!stay.approved_at && !isFullyApproved(stay)),
   is_24_hour_approve: (context, _rows, records: Packaged[]) =>
