@@ -281,6 +281,21 @@ test('only who may change a student payment or confirm money collects it, and wh
   })
 })
 
+test('only who runs a group may take its students out', async () => {
+  const { member, evening, nour } = await centre()
+  const manager = await member({
+    apps: ['lms'],
+    keys: ['lms_view_groups', 'lms_modify_groups_all', 'lms_view_others_reports'],
+  })
+  const reader = await member({ apps: ['lms'], keys: ['lms_view_groups'] })
+  const students = `${staff}/groups/${evening.id}/students`
+  const listed = async (by: Caller) => (await by.get(students)).body.data
+  expect(await listed(reader)).toMatchObject([{ id: nour.id, is_of_others: true }])
+  expect(await listed(manager)).toMatchObject([{ id: nour.id, is_of_others: false }])
+  expect((await manager.delete(`${students}/${nour.id}`)).status).toBe(200)
+  expect(await listed(manager)).toEqual([])
+})
+
 test("a lecturer's new cost holds for coming sessions, and whoever teaches does not pay himself", async () => {
   const { here, owner, session, lecturer, member, evening } = await centre()
   const karim = await member({ apps: ['lms'], keys: ['lms_view_sessions', 'lms_modify_sessions'] })

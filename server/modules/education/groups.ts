@@ -6,7 +6,7 @@ import { now } from '../../core/dates'
 import { del, post } from '../../core/endpoint'
 import { raise } from '../../core/events'
 import { asId, asIds } from '../../core/query'
-import { one, record, type RecordFrom } from '../../core/record'
+import { one, record, shownOnlyWithout, type RecordFrom } from '../../core/record'
 import { invalid, notFound } from '../../core/refusal'
 import { byTextOf, during, resource } from '../../core/resource'
 import { pickableCustomers } from '../customers'
@@ -45,6 +45,7 @@ const groupStudentRecord = record(groupStudents, {
   id: (_context, rows: StudentRow[]) => rows.map(({ customer_id }) => customer_id),
   name: async (context, rows: StudentRow[]) =>
     (await one('customer_id', () => shortStudent)(context, rows)).map(student => student?.name ?? ''),
+  is_of_others: shownOnlyWithout(...keys),
 })
 
 /** One row for each student in each group. */
