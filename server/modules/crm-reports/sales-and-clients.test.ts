@@ -60,6 +60,8 @@ test.each<[report: string, fields: string, rows: unknown[][]]>([
   ['client-no-sales', 'company_name', [['Olive']]],
   // Cedar is not a customer yet at that time.
   ['client-no-sales?month=2024-05', 'company_name', [['Olive'], ['Lotus']]],
+  // Whoever had such an action has bought something, though not by it.
+  ['client-no-sales?master_call_only=1', 'company_name', []],
   ['client-visits?year=2024', 'company_name crm_visits_count area',
     [['Lotus', 2, { id: dokki.id, locale_name: 'Dokki' }], ['Cedar', 1, null]]],
   ['client-visits?year=2024&no_visit_result=1', 'company_name crm_visits_count', [['Olive', 0], ['Palm', 0]]],

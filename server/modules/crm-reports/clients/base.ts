@@ -76,7 +76,7 @@ export const clientNoSales = crmReport(
   'client-no-sales',
   scope => sql<{ id: number; company_name: string; created_at: string }>`
     select customer_id as id, customer_name as company_name, date as created_at
-    from ${clientsWithout(scope, sales(byAnybody(scope)))}`,
+    from ${clientsWithout(scope, sales(byAnybody(scope.asking({ master_call_only: undefined }))))}`,
   { sort: ['created_at', 'id'], paged: 'beside' },
 )
 
