@@ -1,3 +1,4 @@
+import { plainLetters } from '@contract/letters'
 import dayjs from 'dayjs'
 import type { FetchRecords } from '@/components/select/RecordPicker.vue'
 import type { AnyRecord } from '@/core/crud'
@@ -124,12 +125,18 @@ export const recordFilter = (
   },
 })
 
-/** The same search, with another option before its results. */
+/**
+ * The same search, with another option before its records. Once something is typed, that option comes last, because Enter
+ * chooses the first result. It does not stand in for a record that was not found either.
+ */
 export const beginningWith =
-  (first: object | undefined, fetch: FetchRecords): FetchRecords =>
+  (first: { name: string } | undefined, fetch: FetchRecords): FetchRecords =>
   async (params, options) => {
     const answer = await fetch(params, options)
-    return answer && { data: [...(first ? [first] : []), ...answer.data] }
+    if (!answer || !first) return answer
+    const [found, typed] = [answer.data, plainLetters(params.search?.trim() ?? '')]
+    if (!typed) return { data: [first, ...found] }
+    return { data: found.length || plainLetters(first.name).includes(typed) ? [...found, first] : [] }
   }
 
 /** Members for filters. Members who have left are included and marked, because their records still exist. */

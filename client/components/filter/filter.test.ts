@@ -7,7 +7,7 @@ import { useCacheStore } from '@/core/stores/cache'
 import { useMessageStore } from '@/core/stores/message'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
-import { recordFilter } from './catalogue'
+import { beginningWith, recordFilter } from './catalogue'
 import { writtenDates } from './dates'
 import type { SmartFilterDefinition } from './definition'
 import SmartFilter from './SmartFilter.vue'
@@ -149,6 +149,18 @@ it('shows and sends only what belongs to the chosen access, also after a reset',
   exposed.value.reset()
   expect(visible()).toEqual(['records_access_type', 'team_id'])
   unmount()
+})
+
+test('a fixed option of a filter leaves the first place to what was typed', async () => {
+  const branches = [{ name: 'Alexandria' }, { name: 'Cairo' }]
+  const fetch = beginningWith({ name: 'All Branches' }, async ({ search }) => ({
+    data: branches.filter(({ name }) => name.includes(search)),
+  }))
+  const offered = async (search: string) => (await fetch({ search }))?.data.map(({ name }: { name: string }) => name)
+  expect(await offered('')).toEqual(['All Branches', 'Alexandria', 'Cairo'])
+  expect(await offered('Alex')).toEqual(['Alexandria', 'All Branches'])
+  expect(await offered('all')).toEqual(['All Branches'])
+  expect(await offered('Alxe')).toEqual([])
 })
 
 test('the option cache keeps what was loaded, even an empty list, but no missing answer, until something changes', async () => {

@@ -6,6 +6,7 @@ import {
   all,
   allOrOneOf,
   areaFilter,
+  beginningWith,
   choiceFilter,
   cityFilter,
   countryFilter,
@@ -54,11 +55,11 @@ export const providerFilter = () =>
 /** The same, but "none" finds customers without an agency. */
 export const providerOrNoneFilter = () => {
   const named = providerFilter()
-  const search = async (text: string) => [
-    { key: 'none', name: t('crm.no_marketing_provider') },
-    ...((await named.options!.select!.search!(text)) ?? []).map(({ name }) => ({ key: name, name })),
-  ]
-  return refined(named, { select: { search, valueKey: 'key' } })
+  const none = { key: 'none', name: t('crm.no_marketing_provider') }
+  const fetch = beginningWith(none, async ({ search }) => ({
+    data: ((await named.options!.select!.search!(search)) ?? []).map(({ name }) => ({ key: name, name })),
+  }))
+  return refined(named, { select: { search: async search => (await fetch({ search }))?.data, valueKey: 'key' } })
 }
 
 /** Several agencies. With `tag`, other names can be typed. */
