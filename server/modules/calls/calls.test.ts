@@ -386,7 +386,7 @@ test('an order is the sale of its first call, each call collects its own part, a
   })
 })
 
-test('a comment tells those whom the call concerns, and waits until its member has answered', async () => {
+test('a comment tells those whom the call concerns, and waits until everybody has answered', async () => {
   const { here, mona, karim, sara, customer, call } = await office()
   const { id } = await call(karim, await customer(karim.id))
   const thread = `modules/team/comments/${encodeURIComponent(btoa(`${id}~~${modelClass.crmCall}`))}`
@@ -410,4 +410,12 @@ test('a comment tells those whom the call concerns, and waits until its member h
   expect((await told()).map(({ user_id }) => user_id)).toEqual([mona.user_id])
   expect(await waiting(mona)).toEqual([])
   expect((await sara.get(`${at}/${id}`)).body.data.member_comments_count).toBe(2)
+
+  // He asks a colleague who has not written there yet. Once she has, thanks to her ask nothing more.
+  await karim.post(thread, { body: 'Do you know?', tagged_member_ids: [sara.id] })
+  expect(await waiting(mona)).toEqual([id])
+  await sara.post(thread, { body: 'Yes' })
+  expect(await waiting(mona)).toEqual([id])
+  await karim.post(thread, { body: 'Thanks', tagged_member_ids: [sara.id] })
+  expect(await waiting(mona)).toEqual([])
 })

@@ -15,18 +15,19 @@ defineThread(modelClass.crmCall, {
 })
 
 /**
- * The last comment is by somebody else than the call's member; or the call's member has named somebody, and nobody else
- * has written since.
+ * The last comment is by somebody else than the call's member, or it names somebody who has not written there yet.
  */
 export const awaitsAnswer = sql`${calls.id} in (
   select asked.id from (
-    select commentable_id, max(id) as last, count(distinct member_id) as writers from ${memberComments}
+    select commentable_id, max(id) as last from ${memberComments}
     where commentable_type = ${modelClass.crmCall} group by 1
   ) thread
   join ${memberComments} comment on comment.id = thread.last
   join ${calls} asked on asked.id = thread.commentable_id
   where comment.member_id not in (asked.representative_id, coalesce(asked.assigned_member_id, 0))
-    or thread.writers = 1 and exists (select 1 from ${commentTags} where comment_id = comment.id))`
+    or exists (select 1 from ${commentTags} named where named.comment_id = comment.id and named.member_id not in (
+      select member_id from ${memberComments}
+      where commentable_type = ${modelClass.crmCall} and commentable_id = asked.id)))`
 
 onEventOf(calls, async ({ db }, { name, record }) => {
   if (name === 'deleted') await db.delete(memberComments).where(ofThread(modelClass.crmCall, record.id))
