@@ -63,13 +63,15 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   await fromMenu(page, /Roof Garden/, 'Space Management')
 
   const place = (name: string) => page.getByRole('group', { name, exact: true })
-  for (const name of ['Palm', 'Olive']) {
+  const add = async (name: string) => {
     await button(page, 'Add Unit').click()
     await dialog.getByLabel('Name').fill(name)
     await button(dialog, 'Create').click()
     await place(name).waitFor()
     await dialog.waitFor({ state: 'hidden' })
   }
+  await add('Palm')
+  await add('Olive')
   const corner = await pointIn(place('Olive'))
   await place('Olive').press('ArrowRight')
   await place('Olive').press('Shift+ArrowDown')
@@ -99,6 +101,15 @@ test('a host lays out a floor, books a guest by his number, seats and moves him,
   )
   await Promise.all([saving(), button(page, 'Save Layout').click()])
   await Promise.all([saving(), button(page, 'Save Layout').click()])
+  await button(page, 'Save Layout').waitFor({ state: 'hidden' })
+  // A table that is taken off the plan leaves no move to save.
+  await add('Fern')
+  await place('Fern').press('ArrowRight')
+  await button(page, 'Save Layout').waitFor()
+  await button(page, 'Fern').click()
+  await button(dialog, 'Delete').click()
+  await button(dialog, 'OK').click()
+  await place('Fern').waitFor({ state: 'hidden' })
   await button(page, 'Save Layout').waitFor({ state: 'hidden' })
 
   const [property] = (await prepare(`${path}/properties?search=Roof`)).data
