@@ -1,4 +1,8 @@
+import type { AppKey } from './apps'
 import { numberOrZero, valueCasts } from './values'
+
+/** These apps have screens for choosing a warehouse or for the stock of an item. Members of others see no stock. */
+export const appsWithStock: AppKey[] = ['wsm', 'pms', 'invoices', 'crm', 'afs', 'pos', 'prod']
 
 export const wsmTransactionTypes = [
   'opening_stock',

@@ -188,6 +188,7 @@ test('whoever has no app and no right reaches only what is meant for everybody o
       'modules/team/notes DELETE GET POST PUT',
       'modules/team/teams GET',
       'modules/team/teams/member GET',
+      'modules/wsm/warehouses GET',
     ],
   )
 })

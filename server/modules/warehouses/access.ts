@@ -14,9 +14,6 @@ import { texts } from './texts'
 
 export const base = 'modules/wsm'
 
-/** These apps have screens for choosing a warehouse or for the stock of an item. */
-export const appsWithStock: AppKey[] = ['wsm', 'pms', 'invoices', 'crm', 'afs', 'pos', 'prod']
-
 export const hasApp = ({ member, tenant }: Context, ...apps: AppKey[]) =>
   member!.is_owner || apps.some(app => member!.apps.includes(app) && tenant.apps.includes(app))
 

@@ -50,7 +50,7 @@ const store = async () => {
 }
 
 test('a note needs the right of its type and membership of its own warehouse, not of its target', async () => {
-  const { owner, main, shop, body, note, keeper, join } = await store()
+  const { here, owner, main, shop, body, note, keeper, join } = await store()
   const opening = await note('opening_stock', 1, { quantity: 10 })
   const [inside, outside] = [
     await keeper('wsm_modify_transfer_note_transactions'),
@@ -77,6 +77,10 @@ test('a note needs the right of its type and membership of its own warehouse, no
     seller.get(`${wsm}/warehouses/${main.id}/items`),
   ]
   expect((await Promise.all(refused)).map(({ status }) => status)).toEqual(refused.map(() => 403))
+  // Orders name a warehouse to whoever opens them. What lies there is told only to those who work with stock.
+  const shipper = await here.member({ apps: ['ot'] })
+  const told = [await shipper.get(`${wsm}/warehouses?all=1`), await shipper.get(`${wsm}/warehouses/items`)]
+  expect(told.map(({ status }) => status)).toEqual([200, 403])
 
   const seen = async (caller: Caller, path = notes) => (await caller.get(path)).body.data.map(({ id }: any) => id)
   expect([await seen(inside), await seen(seller), await seen(outside)]).toEqual([

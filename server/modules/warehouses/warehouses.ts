@@ -1,4 +1,4 @@
-import { warehousePermissions, type WarehousePermission } from '@contract/stock-transactions'
+import { appsWithStock, warehousePermissions, type WarehousePermission } from '@contract/stock-transactions'
 import { isTruthy } from '@contract/values'
 import { and, eq, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
@@ -13,7 +13,7 @@ import { raiseCreated } from '../../core/rows'
 import { warehouses, warehouseSections } from '../stock/tables'
 import { shortMember } from '../team/members'
 import { members } from '../team/tables'
-import { appsWithStock, base, inBranch, namedWarehouse, permittedIn, worksIn } from './access'
+import { base, inBranch, namedWarehouse, permittedIn, worksIn } from './access'
 import { warehouseRecord } from './record'
 import { warehouseMembers } from './tables'
 
@@ -87,8 +87,11 @@ const setPermissions = async (context: Context) => {
   return done(context, 'updated', asRows(await memberships.update(context, context.params.id, { permissions })))
 }
 
+const listedIn = inBranch(query => query.filter_branch_id || (isTruthy(query.all) && 'all'))
+
 export default [
-  ...warehouseResource.served({ list: inBranch(query => query.filter_branch_id || (isTruthy(query.all) && 'all')) }),
+  // Orders name their warehouse, and members of any app can open some.
+  ...warehouseResource.served({ list: list => listedIn({ ...list, app: ['common', ...appsWithStock] }) }),
   ...sections,
   ...memberships,
   post(`${below}/members`, addMembers, staffing),
