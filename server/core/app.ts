@@ -1,8 +1,8 @@
-import { Hono, type Context as HttpContext } from 'hono'
+import { Hono, type Context as HttpContext, type MiddlewareHandler } from 'hono'
 import { cors } from 'hono/cors'
 import { offsetOfZone, timeZoneNamed, zoneBehind } from '@contract/time-zones'
 import { serverSettings } from '../settings'
-import { inLineOf, rememberCaller, withLargeRequest } from './acquaintances'
+import { beginInTurn, inLineOf, rememberCaller, withLargeRequest } from './acquaintances'
 import { Written } from './answers'
 import { watchOffered } from './asking'
 import { bodySizes, readBody, sizeOf } from './body'
@@ -69,6 +69,17 @@ const callerAddress = (http: HttpContext) => {
   return (forwarded || connectionOf(http).remoteAddress || 'local').replace(/^::ffff:/, '')
 }
 
+const callerOf = (http: HttpContext) => ({
+  address: callerAddress(http),
+  token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
+})
+
+/** Stands before everything that the server answers, pages included. */
+export const letMembersPass: MiddlewareHandler = async (http, next) => {
+  await beginInTurn(callerOf(http))
+  await next()
+}
+
 /** The origin under which the caller's browser has reached the suite, as "https://suite.example". */
 const originOf = (http: HttpContext) => {
   const { protocol, host } = new URL(http.req.url)
@@ -106,16 +117,14 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   const offered = http.req.header('offered')
   const watched = offered ? watchOffered(offered, [...Object.keys(params), ...(endpoint.ignores ?? [])]) : undefined
   http.set('unread', watched?.unread)
-  const address = callerAddress(http)
-  const token = http.req.header('authorization')?.replace(/^Bearer /i, '')
+  const caller = callerOf(http)
   const context = {
     database,
-    inLine: inLineOf({ address, token }),
+    inLine: inLineOf(caller),
     locale,
     timeZone: name ?? zoneBehind(minutes ?? 0),
     branch: asId(http.req.header('client-branch-id')),
-    address,
-    token,
+    ...caller,
     path: http.req.path,
     header: name => http.req.header(name),
     params,

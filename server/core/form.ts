@@ -1,5 +1,6 @@
 import { mostFields } from './query'
 import { Refusal } from './refusal'
+import { SentFile } from './sent-file'
 
 const mostFiles = 1000
 const longestHead = 2000
@@ -10,8 +11,6 @@ const nameIn = (disposition: string, attribute: string) => {
   return name?.replace(/%(22|0D|0A)|\\(["\\])/gi, (_, code, sign) => sign ?? String.fromCharCode(parseInt(code, 16)))
 }
 
-const typeIn = (head: string) => /^content-type:\s*(\S.*)$/im.exec(head)?.[1].trim() ?? 'text/plain'
-
 /**
  * The fields and files of a form. The standard reader needs most of a second for 60 MB and seconds for thousands of files,
  * and everybody waits meanwhile.
@@ -19,7 +18,7 @@ const typeIn = (head: string) => /^content-type:\s*(\S.*)$/im.exec(head)?.[1].tr
 export const readForm = (bytes: Buffer<ArrayBuffer>, contentType: string) => {
   const [, quoted, plain] = /;\s*boundary=(?:"([^"]{1,70})"|([^\s";]{1,70}))/i.exec(contentType) ?? []
   const mark = Buffer.from(`\r\n--${quoted ?? plain}`)
-  const fields: [string, string | File][] = []
+  const fields: [string, string | SentFile][] = []
   let files = 0
   // The first mark may stand at the very beginning.
   const opening = mark.subarray(2)
@@ -36,10 +35,7 @@ export const readForm = (bytes: Buffer<ArrayBuffer>, contentType: string) => {
     if (headLength < 0 || end < 0 || name === undefined) throw new Refusal(400, 'not_json')
     const content = bytes.subarray(start, end)
     const fileName = nameIn(disposition, 'filename')
-    fields.push([
-      name,
-      fileName === undefined ? String(content) : new File([content], fileName, { type: typeIn(head) }),
-    ])
+    fields.push([name, fileName === undefined ? String(content) : new SentFile(fileName, content)])
     if (fileName !== undefined) files++
     if (fields.length > mostFields || files > mostFiles) throw new Refusal(413, 'too_much')
     at = end + mark.length

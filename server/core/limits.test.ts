@@ -137,21 +137,24 @@ test.each([
   socket.terminate()
 })
 
-const raw = async (request: string) => {
+/** What comes over one connection until it is closed, or has brought as many answers as there should be. */
+const answersTo = async (request: string, most: number) => {
   const socket = connect(await served(), 'localhost')
   socket.write(request)
-  const answers: Buffer[] = []
-  socket.on('data', part => answers.push(part))
-  await Promise.race([once(socket, 'close'), pause(1000)])
-  socket.destroy()
-  return String(Buffer.concat(answers)).match(/HTTP\/1.1 \d+/g)
+  let answers: string[] = []
+  let received = ''
+  for await (const part of socket) {
+    answers = (received += part).match(/HTTP\/1.1 \d+/g) ?? []
+    if (answers.length === most) break
+  }
+  return answers
 }
 
 test('a question for another protocol gets the usual answer, and a connection asks only so much at once', async () => {
   const request = (header = '') => `GET /tenancy/central/tenants/none HTTP/1.1\r\nhost: a\r\n${header}\r\n`
-  expect(await raw(request('connection: upgrade\r\nupgrade: h2c\r\n'))).toEqual(['HTTP/1.1 404'])
-  expect(await raw(request().repeat(20))).toHaveLength(20)
-  expect(await raw(request().repeat(1000))).toBeNull()
+  expect(await answersTo(request('connection: upgrade\r\nupgrade: h2c\r\n'), 1)).toEqual(['HTTP/1.1 404'])
+  expect(await answersTo(request().repeat(20), 20)).toHaveLength(20)
+  expect(await answersTo(request().repeat(1000), 1000)).toEqual([])
 })
 
 test.runIf(inject('databaseUrl'))('connections that PostgreSQL cuts fail their own requests only', async () => {

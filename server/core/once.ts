@@ -7,6 +7,7 @@ import { takeTurns, transaction, type Context } from './context'
 import { withMade } from './events'
 import { Refusal } from './refusal'
 import { fingerprint, seal, unseal } from './sealed'
+import { SentFile } from './sent-file'
 import { allStand, type Named } from './standing'
 
 /** Stores fingerprints only: keys can have any length, and contents may hold passwords. */
@@ -31,9 +32,11 @@ const callerOf = ({ user, api_client }: Context) =>
 
 /** A file counts by its bytes. */
 const printOf = async (value: unknown) => {
-  const files: File[] = []
-  const text = JSON.stringify(value, (_, entry) => (entry instanceof File ? files.push(entry) && entry.name : entry))
-  return fingerprint([text, ...(await Promise.all(files.map(async file => new Uint8Array(await file.arrayBuffer()))))])
+  const files: SentFile[] = []
+  const text = JSON.stringify(value, (_, entry) =>
+    entry instanceof SentFile ? files.push(entry) && entry.name : entry,
+  )
+  return fingerprint([text, ...files.map(({ bytes }) => bytes)])
 }
 
 /** What an answer is about: the record that it holds, or else everything that was created. */

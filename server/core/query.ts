@@ -1,5 +1,6 @@
 import { readNumber } from '@contract/values'
 import { invalid, Refusal } from './refusal'
+import { SentFile } from './sent-file'
 
 export type Query = Record<string, any>
 
@@ -49,7 +50,7 @@ export const readQuery = (parameters: Iterable<[string, any]>): Query => {
       if (gaps > mostGaps) throw new Refusal(413, 'too_much')
       if (last) place[key] = typeof value === 'string' ? storable(value) : value
       else place = place[key] ??= path[depth + 1] === '' || isPlace(path[depth + 1]) ? [] : {}
-      if (typeof place !== 'object' || place === null || place instanceof File) place = {}
+      if (typeof place !== 'object' || place === null || place instanceof SentFile) place = {}
     })
   }
   return query
@@ -95,7 +96,7 @@ const longestList = 1000
 export const countEntries = (body: unknown, longer: Record<string, number> = {}) => {
   let left = 20 * Math.max(longestList, ...Object.values(longer))
   const count = (value: unknown, name: string) => {
-    if (!value || typeof value !== 'object' || value instanceof File) return
+    if (!value || typeof value !== 'object' || value instanceof SentFile) return
     const isList = Array.isArray(value)
     if (isList && (value.length > (longer[name] ?? longestList) || (left -= value.length) < 0))
       throw invalid({ [name]: 'too_many_entries' })

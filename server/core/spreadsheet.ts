@@ -1,6 +1,7 @@
 import { fork } from 'node:child_process'
 import { storable } from './query'
 import { invalid } from './refusal'
+import { SentFile } from './sent-file'
 import { oneAtATime, workerFile } from './workers'
 
 const readApart = (bytes: Uint8Array) =>
@@ -27,8 +28,8 @@ const inTurn = oneAtATime()
  * The cells of an uploaded file's first sheet. Files are read one at a time, so that the limits hold for all together.
  */
 export const readSpreadsheet = async (file: unknown) => {
-  if (!(file instanceof File)) throw invalid({ file: 'required' })
-  const { sheet, tooLarge } = await inTurn(async () => readApart(new Uint8Array(await file.arrayBuffer())))
+  if (!(file instanceof SentFile)) throw invalid({ file: 'required' })
+  const { sheet, tooLarge } = await inTurn(async () => readApart(file.bytes))
   if (!sheet) throw invalid({ file: tooLarge ? 'too_many_rows' : 'not_spreadsheet' })
   return sheet.map(row => row.map(cell => (typeof cell === 'string' ? storable(cell) : cell)))
 }

@@ -8,6 +8,7 @@ import type { Context } from '../../core/context'
 import { storeOnce } from '../../core/once'
 import { rangeOf } from '../../core/range'
 import { invalid, notFound } from '../../core/refusal'
+import { SentFile } from '../../core/sent-file'
 import { serverSettings } from '../../settings'
 import { requireRoom } from './storage'
 import { fileEntries, type StoredFile } from './tables'
@@ -35,8 +36,8 @@ interface ReceivedFile extends StoredFile {
 
 /** An uploaded file. Its type is taken from its content. */
 export const receive = async (file: unknown): Promise<ReceivedFile> => {
-  if (!(file instanceof File) || !file.size) throw invalid({ file: 'required' })
-  const bytes = new Uint8Array(await file.arrayBuffer())
+  if (!(file instanceof SentFile) || !file.bytes.length) throw invalid({ file: 'required' })
+  const { bytes } = file
   const file_name = plainName(file.name)
   return { bytes, file_name, mime_type: typeOf(bytes, file_name), size: bytes.length }
 }

@@ -2,14 +2,15 @@ import { reshaped } from '../../core/asking'
 import type { Endpoint } from '../../core/endpoint'
 import { storeOnce } from '../../core/once'
 import { invalid } from '../../core/refusal'
+import { SentFile } from '../../core/sent-file'
 import { keepFile, receive } from './disk'
 
 const drawing = /^data:image\/(png|jpeg);base64,/
 
 const receiveDrawing = async (address: unknown) => {
   const [head, kind] = (typeof address === 'string' && drawing.exec(address)) || []
-  const bytes = head && Buffer.from(String(address).slice(head.length), 'base64')
-  const file = bytes?.length ? await receive(new File([bytes], `signature.${kind}`)) : undefined
+  const bytes = head ? Buffer.from(String(address).slice(head.length), 'base64') : undefined
+  const file = bytes?.length ? await receive(new SentFile(`signature.${kind}`, bytes)) : undefined
   if (file?.mime_type !== `image/${kind}`) throw invalid({ signature_image: 'wrong' })
   return file
 }
