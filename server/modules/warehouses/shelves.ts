@@ -155,7 +155,9 @@ const placeItem = async (context: Context) => {
   )
   if (values.section_id && !(await db.$count(warehouseSections, ownSection)))
     throw invalid({ section_id: 'missing_record' })
-  const placed = { ...values, updated_at: new Date() }
+  // Each section has its own levels.
+  const isMoved = values.section_id !== undefined && values.section_id !== before.section_id
+  const placed = { ...(isMoved && { level: null }), ...values, updated_at: new Date() }
   return done(context, 'updated', await updateRow(context, record(warehouseItems), before, placed))
 }
 

@@ -118,6 +118,12 @@ test('who may not see costs gets none, and erases neither them nor the place of 
   expect((await owner.get(`${wsm}/warehouses/${main.id}/items`)).body.data).toMatchObject([
     { stock: 5, section: { name: 'North' }, level: 'A,2' },
   ])
+
+  // The levels of one section mean nothing in another.
+  const south = await made(owner.post(`${wsm}/warehouses/${main.id}/sections`, { name: 'South' }))
+  const place = (body: object) => made(owner.put(`${wsm}/warehouses/${main.id}/items/${lamp.id}`, body))
+  expect(await place({ section_id: section.id })).toMatchObject({ level: 'A,2' })
+  expect(await place({ section_id: south.id })).toMatchObject({ level: null })
 })
 
 test('a note is held, changed and deleted with its effect, and tells what has come back of it', async () => {
