@@ -100,7 +100,7 @@ const chainRecord = record(transactionChains, {
 export type TransactionChain = RecordFrom<typeof chainRecord>
 
 export default resource('modules/common/core/transaction-chains', chainRecord, {
-  methods: ['list'],
+  methods: ['list', 'get'],
   fields: [],
   member: 'member_id',
   order: [desc(transactionChains.created_at), desc(transactionChains.id)],

@@ -283,6 +283,9 @@ test('rights that the form only hides are kept: creating, costs, the price floor
   expect((await karim.put(path, { notes: 'Urgent', items: order.items })).body.data.approved_at).toBeTruthy()
   const [chain] = (await karim.get('modules/common/core/transaction-chains')).body.data
   expect(chain.links).toMatchObject([{ reference_id: order.id, reference: { approved_at: expect.any(String) } }])
+  const chainPath = `modules/common/core/transaction-chains/${chain.id}`
+  expect((await karim.get(chainPath)).body.data).toEqual(chain)
+  expect((await sara.get(chainPath)).status).toBe(404)
   expect((await karim.put(path, { items: [line({ currency_price: 1000 })] })).body.data.approved_at).toBeNull()
 })
 
