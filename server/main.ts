@@ -3,7 +3,7 @@ import { Hono } from 'hono'
 import type { Server } from 'node:http'
 import { database, welcome } from './begin'
 import { clientApp } from './client'
-import { createApp, letMembersPass } from './core/app'
+import { createApp, takeTurnsToBegin } from './core/app'
 import { moveApart } from './core/embedded'
 import { followRequests } from './core/goodbye'
 import { pauseQueues, resumeEvery, resumeQueues } from './core/queue'
@@ -21,7 +21,7 @@ const resuming = setInterval(() => resumeQueues(database).catch(error => logFail
 const stopRoutines = keepRoutinesGoing(database)
 
 const suite = new Hono()
-  .use(letMembersPass)
+  .use(takeTurnsToBegin)
   .route('/', createApp(database, endpoints))
   // The client has pages under the API's address too. Only a browser that opens a page asks for HTML.
   .all('/tenancy/*', (http, next) => (http.req.header('accept')?.includes('text/html') ? next() : http.json(null, 404)))

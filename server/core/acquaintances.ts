@@ -21,16 +21,13 @@ export const rememberCaller = ({ token, ...caller }: Caller) => {
   if (token) remember(token)
 }
 
-/** In which line a caller stands: that of his login, or else that of his network. */
-const lineOf = ({ token, ...caller }: Caller) => (token && acquainted.has(token) ? token : networkOf(caller))
-
 /** Lets callers take turns. Those who call from where nobody has logged in have places of their own, and few of them. */
 const turnsOfCallers = (places: { acquaintances: number; strangers: number; ofOne?: number }) => {
   const { acquaintances, strangers, ofOne } = places
   const amongAcquaintances = fairTurns({ all: acquaintances, ofOne })
   const amongStrangers = fairTurns({ all: strangers, ofOne, newestFirst: true })
   return <T>(caller: Caller, work: () => Promise<T>) => {
-    const line = lineOf(caller)
+    const line = caller.token && acquainted.has(caller.token) ? caller.token : networkOf(caller)
     return acquainted.has(line) ? amongAcquaintances(line, work) : amongStrangers(line, work)
   }
 }
@@ -49,11 +46,8 @@ export const inLineOf =
 /** Large requests are kept in memory until they are answered. */
 export const withLargeRequest = turnsOfCallers({ acquaintances: 8, strangers: 4, ofOne: 2 })
 
-const beginnings = fairTurns({ all: 1, newestFirst: true })
+const beginnings = turnsOfCallers({ acquaintances: 1, strangers: 1 })
 const whatElseWaits = () => new Promise<void>(resolve => void setImmediate(resolve))
 
-/** Requests of strangers begin one after the other, and the server does what else waits in between. */
-export const beginInTurn = async (caller: Caller) => {
-  const line = lineOf(caller)
-  if (!acquainted.has(line)) await beginnings(line, whatElseWaits)
-}
+/** Requests and messages begin one after the other, and the server does what else waits in between. */
+export const beginInTurn = (caller: Caller) => beginnings(caller, whatElseWaits)

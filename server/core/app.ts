@@ -11,6 +11,7 @@ import { inTransaction, transaction, type Context } from './context'
 import type { Database } from './database'
 import { companyTimeZone } from './dates'
 import { byPrecedence, refusalOf, type Endpoint } from './endpoint'
+import { addressOf } from './network'
 import { onceForUsers, readKey } from './once'
 import { packJson } from './packing'
 import { asId, readQuery } from './query'
@@ -63,19 +64,13 @@ interface Connection {
 const connectionOf = ({ env }: HttpContext) =>
   ((env ?? {}) as { incoming?: { socket?: Connection } }).incoming?.socket ?? {}
 
-const callerAddress = (http: HttpContext) => {
-  // Only the last entry was written by the proxy; the caller can invent the others.
-  const forwarded = serverSettings.TRUST_PROXY && http.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()
-  return (forwarded || connectionOf(http).remoteAddress || 'local').replace(/^::ffff:/, '')
-}
-
 const callerOf = (http: HttpContext) => ({
-  address: callerAddress(http),
+  address: addressOf(connectionOf(http), http.req.header('x-forwarded-for')),
   token: http.req.header('authorization')?.replace(/^Bearer /i, ''),
 })
 
 /** Stands before everything that the server answers, pages included. */
-export const letMembersPass: MiddlewareHandler = async (http, next) => {
+export const takeTurnsToBegin: MiddlewareHandler = async (http, next) => {
   await beginInTurn(callerOf(http))
   await next()
 }

@@ -5,11 +5,14 @@ import { SentFile } from './sent-file'
 const mostFiles = 1000
 const longestHead = 2000
 
+const attribute = (name: string) => new RegExp(`;\\s*${name}="((?:[^"\\\\]|\\\\.)*)"`, 'i')
+const [fieldName, fileName] = ['name', 'filename'].map(attribute)
+
 /** Browsers write quotes and line ends in names as "%22", other programs as "\"". */
-const nameIn = (disposition: string, attribute: string) => {
-  const [, name] = new RegExp(`;\\s*${attribute}="((?:[^"\\\\]|\\\\.)*)"`, 'i').exec(disposition) ?? []
-  return name?.replace(/%(22|0D|0A)|\\(["\\])/gi, (_, code, sign) => sign ?? String.fromCharCode(parseInt(code, 16)))
-}
+const nameIn = (disposition: string, pattern: RegExp) =>
+  pattern
+    .exec(disposition)?.[1]
+    .replace(/%(22|0D|0A)|\\(["\\])/gi, (_, code, sign) => sign ?? String.fromCharCode(parseInt(code, 16)))
 
 /**
  * The fields and files of a form. The standard reader needs most of a second for 60 MB and seconds for thousands of files,
@@ -31,12 +34,12 @@ export const readForm = (bytes: Buffer<ArrayBuffer>, contentType: string) => {
     const disposition = /^content-disposition:.*$/im.exec(head)?.[0] ?? ''
     const start = at + headLength + 4
     const end = bytes.indexOf(mark, start)
-    const name = nameIn(disposition, 'name')
+    const name = nameIn(disposition, fieldName)
     if (headLength < 0 || end < 0 || name === undefined) throw new Refusal(400, 'not_json')
     const content = bytes.subarray(start, end)
-    const fileName = nameIn(disposition, 'filename')
-    fields.push([name, fileName === undefined ? String(content) : new SentFile(fileName, content)])
-    if (fileName !== undefined) files++
+    const ofFile = nameIn(disposition, fileName)
+    fields.push([name, ofFile === undefined ? String(content) : new SentFile(ofFile, content)])
+    if (ofFile !== undefined) files++
     if (fields.length > mostFields || files > mostFiles) throw new Refusal(413, 'too_much')
     at = end + mark.length
   }

@@ -1,5 +1,13 @@
 import { isIPv4, isIPv6, SocketAddress } from 'node:net'
+import { serverSettings } from '../settings'
 import type { Context } from './context'
+
+/** The address from which somebody calls. */
+export const addressOf = ({ remoteAddress }: { remoteAddress?: string }, forwardedFor?: string) => {
+  // Only the last entry was written by the proxy; the caller can invent the others.
+  const forwarded = serverSettings.TRUST_PROXY && forwardedFor?.split(',').at(-1)?.trim()
+  return (forwarded || remoteAddress || 'local').replace(/^::ffff:/, '')
+}
 
 const groupsOf = (text: string) => text.split(':').filter(Boolean)
 

@@ -3,7 +3,9 @@ import type { IncomingMessage, Server } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { realtimePath } from '@contract/realtime'
+import { beginInTurn } from './acquaintances'
 import type { Database } from './database'
+import { addressOf } from './network'
 import { provided } from './provided'
 import { openRelay } from './relay'
 import { logFailure } from './start'
@@ -145,36 +147,40 @@ const receive = async (database: Database, connection: Connection, { event, chan
 /** Browsers send a few messages when they open a page, and a position now and then. */
 const mostInASecond = 100
 
-const accept = (database: Database) => (socket: WebSocket) => {
-  const id = `${randomInt(2 ** 47)}.${randomInt(2 ** 47)}`
-  const connection: Connection = { id, socket, answered: true, channels: new Map() }
-  connections.set(id, connection)
-  socket.on('close', () => connections.delete(id))
-  socket.on('error', () => socket.terminate())
-  socket.on('pong', () => (connection.answered = true))
+const accept =
+  (database: Database) =>
+  (socket: WebSocket, { socket: own, headers }: IncomingMessage) => {
+    const id = `${randomInt(2 ** 47)}.${randomInt(2 ** 47)}`
+    const connection: Connection = { id, socket, answered: true, channels: new Map() }
+    connections.set(id, connection)
+    socket.on('close', () => connections.delete(id))
+    socket.on('error', () => socket.terminate())
+    socket.on('pong', () => (connection.answered = true))
 
-  let second = { began: Date.now(), heard: 0 }
-  const count = () => {
-    if (Date.now() - second.began > 1000) second = { began: Date.now(), heard: 0 }
-    if (++second.heard > mostInASecond) socket.terminate()
-  }
-  socket.on('ping', () => {
-    count()
-    dropIfBehind(socket)
-  })
-  // It is heard again when its message is answered. A few may already have arrived with that one.
-  const inTurn = oneAtATime()
-  socket.on('message', content => {
-    count()
-    socket.pause()
-    void inTurn(async () => {
-      if (socket.readyState === socket.OPEN) await receive(database, connection, JSON.parse(String(content)) ?? {})
+    let second = { began: Date.now(), heard: 0 }
+    const count = () => {
+      if (Date.now() - second.began > 1000) second = { began: Date.now(), heard: 0 }
+      if (++second.heard > mostInASecond) socket.terminate()
+    }
+    socket.on('ping', () => {
+      count()
+      dropIfBehind(socket)
     })
-      .catch(() => socket.close(1003))
-      .finally(() => socket.resume())
-  })
-  send(connection, 'pusher:connection_established', { socket_id: id, activity_timeout: 30 })
-}
+    const address = addressOf(own, String(headers['x-forwarded-for'] ?? ''))
+    // It is heard again when its message is answered. A few may already have arrived with that one.
+    const inTurn = oneAtATime()
+    socket.on('message', content => {
+      count()
+      socket.pause()
+      void inTurn(async () => {
+        await beginInTurn({ address })
+        if (socket.readyState === socket.OPEN) await receive(database, connection, JSON.parse(String(content)) ?? {})
+      })
+        .catch(() => socket.close(1003))
+        .finally(() => socket.resume())
+    })
+    send(connection, 'pusher:connection_established', { socket_id: id, activity_timeout: 30 })
+  }
 
 /** Closes connections whose other side has gone, and leaves channels whose session has ended. */
 const lookAfter = async () => {

@@ -1,5 +1,7 @@
 interface Line {
   atWork: number
+  /** Milliseconds that its work has taken. */
+  used: number
   waiting: (() => void)[]
 }
 
@@ -8,47 +10,58 @@ interface Places {
   all: number
   /** How much of it may come from one line. */
   ofOne?: number
-  /** Who comes anew is next. So somebody who is only passing does not wait for many who keep on sending. */
+  /** Of lines that have used the same, the newest comes first. So somebody who is only passing does not wait for many others. */
   newestFirst?: boolean
 }
 
+/** What counts of one piece of work. A page has quick requests beside its slow report, and these should not wait for long. */
+const mostCounted = 100
+
 /**
- * Lets some work run at a time. The rest waits, each caller's in a line of its own, and the lines take turns: whoever floods
- * the server waits for himself, and others hardly for him.
+ * Lets some work run at a time. The rest waits, each caller's in a line of its own, and the line that has used the least
+ * comes next: whoever floods the server waits for himself, and others hardly for him.
  */
-export const fairTurns = ({ all, ofOne = all, newestFirst }: Places) => {
+export const fairTurns = ({ all, ofOne = all, newestFirst = false }: Places) => {
   const lines = new Map<string, Line>()
   /** The lines that wait and may send more to work. */
-  const ready: Line[] = []
+  const ready = new Set<Line>()
   let free = all
+  /** What the line had used that sent somebody last. A new line begins there, so that it goes before no one for long. */
+  let reached = 0
 
+  const queue = (line: Line) => {
+    if (line.waiting.length && line.atWork < ofOne) ready.add(line)
+  }
+  const next = () => {
+    let least: Line | undefined
+    for (const line of ready)
+      if (!least || line.used < least.used || (newestFirst && line.used === least.used)) least = line
+    return least
+  }
   const goOn = () => {
-    while (free && ready.length) {
-      const line = ready.shift()!
+    for (let line = next(); free && line; line = next()) {
+      ready.delete(line)
+      reached = Math.max(reached, line.used)
       free--
       line.atWork++
       line.waiting.shift()!()
       queue(line)
     }
   }
-  const queue = (line: Line, isNew = false) => {
-    if (!line.waiting.length || line.atWork === ofOne || ready.includes(line)) return
-    if (isNew && newestFirst) ready.unshift(line)
-    else ready.push(line)
-  }
 
   return async <T>(name: string, work: () => Promise<T>) => {
-    const isNew = !lines.has(name)
-    const line = lines.get(name) ?? { atWork: 0, waiting: [] }
+    const line = lines.get(name) ?? { atWork: 0, used: reached, waiting: [] }
     lines.set(name, line)
     await new Promise<void>(enter => {
       line.waiting.push(enter)
-      queue(line, isNew)
+      queue(line)
       goOn()
     })
+    const began = performance.now()
     try {
       return await work()
     } finally {
+      line.used += Math.min(performance.now() - began, mostCounted)
       free++
       line.atWork--
       queue(line)
