@@ -62,6 +62,21 @@ it('keeps the id by which it was opened, though its save answers with another re
   expect(get.mock.calls.map(([id]) => id)).toEqual([5, 5])
 })
 
+it('takes over what a button beside it has changed, and keeps what was typed; a late answer reaches no other record', async () => {
+  const { form, update } = openForm()
+  await form.open(1)
+  document.dispatchEvent(new Event('pointerdown'))
+  form.values.name = 'typed'
+  form.follow({ id: 1, name: 'record 1', note: 'collected' })
+  expect(form.values).toEqual({ name: 'typed', note: 'collected' })
+  form.values.note = 'kept'
+  await form.save('stay')
+  expect(arrived(update)).toEqual([{ id: 1, name: 'typed', note: 'kept' }])
+  await form.open(2)
+  form.follow({ id: 1, name: 'late' })
+  expect(form.values.name).toBe('record 2')
+})
+
 it('stays with a stored record where a new one would make room for another, so it can be saved again', async () => {
   const { form, update } = openForm({ update: vi.fn(async (sent: any) => ({ ...sent, updated_at: sent.name })) })
   await form.open(1)
