@@ -72,7 +72,7 @@ const connectDevice = async (address: string) => {
 
 const write = async (bytes: Uint8Array) => {
   const bluetooth = platform.system === 'web' ? undefined : await radio()
-  return bluetooth ? attempt('WRITE FAIELD', bluetooth.write(bytes)) : false
+  return bluetooth ? attempt('WRITE FAILED', bluetooth.write(bytes)) : false
 }
 
 /**
