@@ -25,21 +25,26 @@ export const quotationGroups = { refuse_reason: 'customer_quotation-refuse_reaso
 export const quotationStages = ['create', 'pricing', 'approve'] as const
 export type QuotationStage = (typeof quotationStages)[number]
 
+interface Mover {
+  isOwner: boolean
+  can: (...keys: PermissionKey[]) => boolean
+}
+
 /**
  * Whoever may set prices may also send a quotation on for approval. Taking it back from there needs the right to
  * approve.
  */
-export const mayMoveToStage = (
-  from: QuotationStage,
-  to: QuotationStage,
-  { isOwner, can }: { isOwner: boolean; can: (...keys: PermissionKey[]) => boolean },
-) => {
+export const mayMoveToStage = (from: QuotationStage, to: QuotationStage, { isOwner, can }: Mover) => {
   if (isOwner) return true
   const prices = can('crm_quotation_stage_pricing', 'quotations_quotation_stage_pricing')
   if (to === 'approve') return prices
   if (to === 'create') return prices && from !== 'approve'
   return from !== 'approve' || can('crm_quotation_stage_approve', 'quotations_quotation_stage_approve')
 }
+
+/** While a quotation is being approved, only who may take it back from there changes what it offers. */
+export const isOfferClosed = (stage: QuotationStage, mover: Mover) =>
+  stage === 'approve' && !mayMoveToStage(stage, 'pricing', mover)
 
 /** The values of a quotation that apply to all its lines. */
 export interface QuotationTerms {

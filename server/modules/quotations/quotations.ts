@@ -1,7 +1,7 @@
 import { termsOfLine } from '@contract/item-pricing'
 import { costAtRate } from '@contract/invoices'
 import { modelClass } from '@contract/models'
-import { mayMoveToStage, quotationStages, statusesAfterAcceptance } from '@contract/quotations'
+import { isOfferClosed, mayMoveToStage, quotationStages, statusesAfterAcceptance } from '@contract/quotations'
 import { and, eq } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { among } from '../../core/columns'
@@ -133,7 +133,7 @@ defineApproval(quotations, {
   agreed: offered,
   ofLines: termsOfLine,
   own: ({ member_id, author_id }) => [member_id, author_id],
-  isClosed: ({ stage }, context) => stage === 'approve' && !mayMoveToStage(stage, 'pricing', moverOf(context)),
+  isClosed: ({ stage }, context) => isOfferClosed(stage, moverOf(context)),
 })
 
 const saved: Options['saved'] = async (context, quotation, body) => {
