@@ -25,16 +25,16 @@ export const rememberCaller = ({ token, ...caller }: Caller) => {
 const turnsOfCallers = (places: { acquaintances: number; strangers: number; ofOne?: number }) => {
   const { acquaintances, strangers, ofOne } = places
   const amongAcquaintances = fairTurns({ all: acquaintances, ofOne })
-  const amongStrangers = fairTurns({ all: strangers, ofOne, newestFirst: true })
+  const amongStrangers = fairTurns({ all: strangers, ofOne })
   return <T>(caller: Caller, work: () => Promise<T>) => {
     const line = caller.token && acquainted.has(caller.token) ? caller.token : networkOf(caller)
     return acquainted.has(line) ? amongAcquaintances(line, work) : amongStrangers(line, work)
   }
 }
 
-/** The embedded database runs one transaction at a time; the next one should be there when it is free. */
+/** The embedded database runs one transaction at a time, and the next one should be there when it is free. */
 const forDatabase = turnsOfCallers(
-  serverSettings.DATABASE_URL ? { acquaintances: 10, strangers: 3 } : { acquaintances: 2, strangers: 1 },
+  serverSettings.DATABASE_URL ? { acquaintances: 10, strangers: 3, ofOne: 3 } : { acquaintances: 2, strangers: 1 },
 )
 
 /** The transactions of a caller wait here until it is his turn. */

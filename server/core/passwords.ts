@@ -7,8 +7,8 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
 /** Node.js has four threads for what takes long. Hashes may keep two of them; answers are packed in the others. */
 const inTurn = fairTurns({ all: 2 })
-/** A flood of guesses must not keep members waiting, so only one stranger at a time stands in these lines. */
-const amongStrangers = fairTurns({ all: 1, newestFirst: true })
+/** A flood of guesses must not keep members waiting, so all strangers together stand in one of these lines. */
+const amongStrangers = fairTurns({ all: 2 })
 
 /** Each guess costs 32 MB and some tenths of a second. Each hash stores its cost, so the cost can rise later. */
 const cost = [2 ** 15, 8, 3]
@@ -51,7 +51,7 @@ export const passwordMatches = async (
   { from = '', isStranger = false }: Guess = {},
 ) => {
   const [, N, r, p, salt, key] = (hash || nobody).split('$')
-  const derived = () => inTurn(from, () => keyOf(password, Buffer.from(salt, 'base64'), [N, r, p].map(Number)))
-  const given = await (isStranger ? amongStrangers(from, derived) : derived())
+  const derived = () => keyOf(password, Buffer.from(salt, 'base64'), [N, r, p].map(Number))
+  const given = await (isStranger ? amongStrangers(from, () => inTurn('strangers', derived)) : inTurn(from, derived))
   return Boolean(hash) && timingSafeEqual(given, Buffer.from(key, 'base64'))
 }

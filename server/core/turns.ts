@@ -10,8 +10,6 @@ interface Places {
   all: number
   /** How much of it may come from one line. */
   ofOne?: number
-  /** Of lines that have used the same, the newest comes first. So somebody who is only passing does not wait for many others. */
-  newestFirst?: boolean
 }
 
 /** What counts of one piece of work. A page has quick requests beside its slow report, and these should not wait for long. */
@@ -21,13 +19,18 @@ const mostCounted = 100
  * Lets some work run at a time. The rest waits, each caller's in a line of its own, and the line that has used the least
  * comes next: whoever floods the server waits for himself, and others hardly for him.
  */
-export const fairTurns = ({ all, ofOne = all, newestFirst = false }: Places) => {
+export const fairTurns = ({ all, ofOne = all }: Places) => {
   const lines = new Map<string, Line>()
   /** The lines that wait and may send more to work. */
   const ready = new Set<Line>()
   let free = all
   /** What the line had used that sent somebody last. A new line begins there, so that it goes before no one for long. */
   let reached = 0
+  /**
+   * Of lines that have used the same, the newest and the oldest come by turns. So most who are only passing do not wait for a
+   * multitude, and nobody waits for ever.
+   */
+  let newestFirst = false
 
   const queue = (line: Line) => {
     if (line.waiting.length && line.atWork < ofOne) ready.add(line)
@@ -42,6 +45,7 @@ export const fairTurns = ({ all, ofOne = all, newestFirst = false }: Places) => 
     for (let line = next(); free && line; line = next()) {
       ready.delete(line)
       reached = Math.max(reached, line.used)
+      newestFirst = !newestFirst
       free--
       line.atWork++
       line.waiting.shift()!()

@@ -1,6 +1,7 @@
 import { appRegistry } from '@contract/apps'
 import { modelClass } from '@contract/models'
 import { minorUnits, roundMoney, spreadMoney, sumMoney } from '@contract/money'
+import { movesMoney } from '@contract/payments'
 import { count, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { noonOf, now } from '../../core/dates'
@@ -174,8 +175,8 @@ export const saveInstallment = async (
   const known = isPart ? { ...before, ...reopened } : before
   const given = { ...known, ...withoutUndefined(values) }
   const { status = 'pending', notes = null, cash_receipt_id = null } = given
-  // What was taken back is due as planned, but not in the way in which it was paid by mistake.
-  const isTakenBack = before?.status === 'completed' && status === 'pending'
+  // What was settled without money and taken back is due in money.
+  const isTakenBack = before?.status === 'completed' && status === 'pending' && !movesMoney(before.method)
   const method = isTakenBack && given.method === before.method ? reopened.method : (given.method ?? 'cash')
   const [amount, discount] = [given.amount, given.discount].map(value => roundMoney(value ?? 0, payable.currency))
   if (!(amount > 0)) throw invalid({ amount: 'above_zero' })
