@@ -24,7 +24,7 @@ export const areaFields = () => {
       type: 'select',
       label: 'shared.country',
       rules: { required },
-      byValues: values => ({ changed: () => Object.assign(values, { state: null, state_id: null }) }),
+      byValues: values => ({ changed: () => (values.state_id = null) }),
       select: {
         remote: true,
         eager: true,
