@@ -56,6 +56,8 @@ export const fairTurns = ({ all, ofOne = all }: Places) => {
   return async <T>(name: string, work: () => Promise<T>) => {
     const line = lines.get(name) ?? { atWork: 0, used: reached, waiting: [] }
     lines.set(name, line)
+    // Who was away for long has not saved up turns.
+    if (!line.waiting.length) line.used = Math.max(line.used, reached - mostCounted)
     await new Promise<void>(enter => {
       line.waiting.push(enter)
       queue(line)

@@ -125,18 +125,15 @@ export const recordFilter = (
   },
 })
 
-/**
- * The same search, with another option before its records. Once something is typed, that option comes last, because Enter
- * chooses the first result. It does not stand in for a record that was not found either.
- */
+/** The same search, with another option before its records. It gives way once something else than its name is typed. */
 export const beginningWith =
   (first: { name: string } | undefined, fetch: FetchRecords): FetchRecords =>
   async (params, options) => {
     const answer = await fetch(params, options)
     if (!answer || !first) return answer
-    const [found, typed] = [answer.data, plainLetters(params.search?.trim() ?? '')]
-    if (!typed) return { data: [first, ...found] }
-    return { data: found.length || plainLetters(first.name).includes(typed) ? [...found, first] : [] }
+    const typed = plainLetters(params.search?.trim() ?? '')
+    if (!typed) return { data: [first, ...answer.data] }
+    return { data: plainLetters(first.name).includes(typed) ? [...answer.data, first] : answer.data }
   }
 
 /** Members for filters. Members who have left are included and marked, because their records still exist. */
