@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { serverSettings } from '../settings'
 import type { Context } from './context'
 import { networkOf } from './network'
@@ -43,8 +44,19 @@ export const inLineOf =
   <T>(work: () => Promise<T>) =>
     forDatabase(caller, work)
 
-/** Large requests are kept in memory until they are answered. */
-export const withLargeRequest = turnsOfCallers({ acquaintances: 8, strangers: 4, ofOne: 2 })
+const forLargeRequests = turnsOfCallers({ acquaintances: 8, strangers: 4, ofOne: 2 })
+/** Milliseconds after which a large request gives its place to the next, because it may come over a slow line. */
+const longestHold = 5000
+
+/** Large requests are kept in memory until they are answered, so only some of them are read at a time. */
+export const withLargeRequest = async <T>(caller: Caller, work: () => Promise<T>) => {
+  let answer!: Promise<T>
+  await forLargeRequests(caller, () => {
+    answer = work()
+    return Promise.race([answer.catch(() => {}), pause(longestHold, undefined, { ref: false })])
+  })
+  return answer
+}
 
 const beginnings = turnsOfCallers({ acquaintances: 1, strangers: 1 })
 const whatElseWaits = () => new Promise<void>(resolve => void setImmediate(resolve))

@@ -1,5 +1,5 @@
 import type { Endpoint } from './endpoint'
-import { readForm } from './form'
+import { mostFiles, readForm } from './form'
 import { countEntries, parseJson, readQuery, type Query } from './query'
 import { Refusal } from './refusal'
 
@@ -35,7 +35,7 @@ const readAny = async (request: Request, { for: audience, largestBody }: Limits)
   try {
     if (type.startsWith('multipart/form-data')) {
       const bytes = await readBytes(request, largestBody ?? usual, new Refusal(413, 'too_large'))
-      const fields = readForm(bytes, type)
+      const fields = readForm(bytes, type, takesFiles && isForAnyone ? mostFiles : undefined)
       const written = fields.reduce((sum, [, value]) => sum + (typeof value === 'string' ? value.length : 0), 0)
       if (written > (takesFiles && isForAnyone ? usual : bodySizes.document)) throw tooMuch()
       return readQuery(fields)

@@ -2,23 +2,21 @@ import { mostFields } from './query'
 import { Refusal } from './refusal'
 import { SentFile } from './sent-file'
 
-const mostFiles = 1000
+export const mostFiles = 1000
 const longestHead = 2000
 
-const attribute = (name: string) => new RegExp(`;\\s*${name}="((?:[^"\\\\]|\\\\.)*)"`, 'i')
+const attribute = (name: string) => new RegExp(`;\\s*${name}="([^"]*)"`, 'i')
 const [fieldName, fileName] = ['name', 'filename'].map(attribute)
 
-/** Browsers write quotes and line ends in names as "%22", other programs as "\"". */
+/** Quotes and line ends in names are written as "%22" and so on. */
 const nameIn = (disposition: string, pattern: RegExp) =>
-  pattern
-    .exec(disposition)?.[1]
-    .replace(/%(22|0D|0A)|\\(["\\])/gi, (_, code, sign) => sign ?? String.fromCharCode(parseInt(code, 16)))
+  pattern.exec(disposition)?.[1].replace(/%(22|0D|0A)/gi, (_, code) => String.fromCharCode(parseInt(code, 16)))
 
 /**
  * The fields and files of a form. The standard reader needs most of a second for 60 MB and seconds for thousands of files,
  * and everybody waits meanwhile.
  */
-export const readForm = (bytes: Buffer<ArrayBuffer>, contentType: string) => {
+export const readForm = (bytes: Buffer<ArrayBuffer>, contentType: string, mostParts = mostFields) => {
   const [, quoted, plain] = /;\s*boundary=(?:"([^"]{1,70})"|([^\s";]{1,70}))/i.exec(contentType) ?? []
   const mark = Buffer.from(`\r\n--${quoted ?? plain}`)
   const fields: [string, string | SentFile][] = []
@@ -40,7 +38,7 @@ export const readForm = (bytes: Buffer<ArrayBuffer>, contentType: string) => {
     const ofFile = nameIn(disposition, fileName)
     fields.push([name, ofFile === undefined ? String(content) : new SentFile(ofFile, content)])
     if (ofFile !== undefined) files++
-    if (fields.length > mostFields || files > mostFiles) throw new Refusal(413, 'too_much')
+    if (fields.length > mostParts || files > mostFiles) throw new Refusal(413, 'too_much')
     at = end + mark.length
   }
   return fields
