@@ -239,12 +239,9 @@ const recordForm = (options: AnyOptions) => {
       Object.entries(wordsIn(values.value)).filter(([name]) => options.sendsAlways === true || isChanged(name)),
     )
 
-  /**
-   * Continues with a newer version of the record. Unless all of the user's changes stay, they stay only in fields that have
-   * not changed in it.
-   */
-  const showNewer = (newer: AnyRecord, staysAll = false) => {
-    const theirs = staysAll ? [] : changedBetween(wordsIn(valuesIn(loaded)), wordsIn(valuesIn(newer)))
+  /** Continues with a newer version of the record. The user's changes stay in fields that have not changed in it. */
+  const showNewer = (newer: AnyRecord) => {
+    const theirs = changedBetween(wordsIn(valuesIn(loaded)), wordsIn(valuesIn(newer)))
     const names = Object.keys(mine()).filter(name => !theirs.includes(name))
     const models = fields.value.flatMap(field => (names.includes(targetOf(field)) ? (field.select?.model ?? []) : []))
     const kept = (from: AnyRecord, wanted: string[]) => Object.fromEntries(wanted.map(name => [name, from[name]]))
@@ -367,7 +364,7 @@ const recordForm = (options: AnyOptions) => {
     },
     retry: () => open(id.value),
     /** Shows the record as a button beside the form has changed it. A late answer reaches neither another record nor a save. */
-    follow: (changed: AnyRecord) => void (ready.value && changed.id === record.value.id && showNewer(changed, true)),
+    follow: (changed: AnyRecord) => void (ready.value && changed.id === record.value.id && showNewer(changed)),
     save,
     /** Whether the user has changed anything, or this value, since the record was loaded or saved. */
     isChanged: (name?: string) => isChanged(name),

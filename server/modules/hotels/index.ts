@@ -1,6 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import { availability } from './availability'
 import { agreeOnOlder } from './charged'
+import { keepOlderRooms } from './free'
 import { importHotels, importRooms } from './import'
 import { hotelResource } from './hotels'
 import { packageEndpoints } from './packages'
@@ -26,7 +27,7 @@ export default defineApp({
     ...supplierRates,
     ...Object.values(reports),
   ],
-  needs: { agreed_package_prices: agreeOnOlder },
+  needs: { agreed_package_prices: agreeOnOlder, rooms_without_hotel: keepOlderRooms },
   sample,
   fieldNames,
 })

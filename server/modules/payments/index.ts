@@ -1,7 +1,7 @@
 import { defineApp } from '../../core/app-module'
 import { changingTables } from '../../core/events'
 import './changed-currency'
-import { bookOlderMoney, markCollected } from './older-money'
+import { bookOlderMoney, correctOlderMethods } from './older-money'
 import { markPlanned } from './older-plans'
 import { expenses, payments, revenues, scheduledPayments } from './tables'
 
@@ -55,6 +55,6 @@ export default defineApp({
   needs: {
     'worth of foreign money': bookOlderMoney,
     'planned payments': markPlanned,
-    'collected checks': markCollected,
+    'collected checks and discounts taken back': correctOlderMethods,
   },
 })

@@ -1,13 +1,13 @@
-import { and, eq, isNotNull, isNull, ne, or } from 'drizzle-orm'
+import { and, eq, inArray, isNotNull, isNull, ne, or } from 'drizzle-orm'
 import { among } from '../../core/columns'
 import type { Context } from '../../core/context'
 import { areFollowed, bookExchangeDifferences, holdBooks, isWallet, type AccountRow } from '../books'
 import { accounts, journalLines, journals } from '../books/tables'
 import { baseCurrency } from '../common/exchange-rates'
 import { incoming, outgoing, postFlow } from './flows'
-import type { ExpenseRow, RevenueRow } from './tables'
+import { scheduledPayments, type ExpenseRow, type RevenueRow } from './tables'
 
-// Only for data from before 2026-12-30: the foreign money and the checks of a company are brought in line with today's rules.
+// Only for data from before 2026-12-31: the foreign money, checks and installments of a company are brought in line with today's rules.
 
 type Flow = typeof incoming | typeof outgoing
 
@@ -61,8 +61,17 @@ export const bookOlderMoney = async (context: Context) => {
   await bookExchangeDifferences(context)
 }
 
-/** A check that was collected kept the status "Under Collect". */
-export const markCollected = async ({ db }: Context) => {
+/** A check that was collected kept the status "Under Collect", and a discount that was taken back would be granted again. */
+export const correctOlderMethods = async ({ db }: Context) => {
+  await db
+    .update(scheduledPayments)
+    .set({ method: 'cash', updated_at: scheduledPayments.updated_at })
+    .where(
+      and(
+        eq(scheduledPayments.status, 'pending'),
+        inArray(scheduledPayments.method, ['earned_discount', 'deduction_taxes']),
+      ),
+    )
   for (const { table } of [incoming, outgoing])
     await db
       .update(table)

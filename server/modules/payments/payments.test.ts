@@ -13,6 +13,7 @@ import { credit, debit, postJournal, type Reference } from '../books'
 import { bankAccounts } from '../books/tables'
 import { currencyExchangeRates } from '../common/tables'
 import { settings } from '../settings/tables'
+import { correctOlderMethods } from './older-money'
 import { texts } from './texts'
 
 const cash = 'Main Treasury (EGP)'
@@ -144,6 +145,13 @@ test('a discount that was taken back is not granted again when the money comes',
   const [{ id, method }] = await run(collect, [invoice], { method: 'earned_discount' })
   // A program sends back all that it has read.
   await run(saveInstallment, invoice, { id, method, status: 'pending' })
+  await run(saveInstallment, invoice, { id, ...completed })
+  expect(await balances()).toEqual({ sales: -1000, [cash]: 1000 })
+
+  // A former version kept the method.
+  await run(saveInstallment, invoice, { id, status: 'pending' })
+  await run(saveInstallment, invoice, { id, method })
+  await run(correctOlderMethods)
   await run(saveInstallment, invoice, { id, ...completed })
   expect(await balances()).toEqual({ sales: -1000, [cash]: 1000 })
 })
