@@ -1,5 +1,5 @@
 import { eq, getTableColumns, isNull } from 'drizzle-orm'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, inject, onTestFinished, test, vi } from 'vitest'
 import { createApp } from './core/app'
 import { inBackground } from './core/context'
 import { issueCode } from './modules/auth/codes'
@@ -121,7 +121,10 @@ const found = await inBackground({ database, tenant }, async ({ db }) => {
 })
 const usual = { email: 'owner@demo.example', password: 'Correct-horse-9', user_id: 1, meeting_id: found.meeting_id }
 
-test.each(openToAnyone.map(endpoint => [`${endpoint.method} ${endpoint.path}`, endpoint] as const))(
+// The server's own time is measured, which is the same with any database.
+test
+  .skipIf(inject('databaseUrl'))
+  .each(openToAnyone.map(endpoint => [`${endpoint.method} ${endpoint.path}`, endpoint] as const))(
   'nobody waits for long texts that a stranger sends to %s',
   { timeout: 300_000 },
   async (_, { method, path, central, largestBody = bodySizes.small }) => {
