@@ -28,8 +28,8 @@ onPostgres.command.unshift(process.execPath, 'scripts/with-postgres.mjs')
 // The lanes take about the same time. Journeys often wait for their pages, so more of them run at once.
 const lanes = [
   [types(), ...(alsoPostgres ? [onPostgres] : [])],
-  [step('server tests', ['server']), step('unit tests', ['unit']), style(['.'])],
-  [step('browser tests', ['browser'], 0.5), format(['.'])],
+  [step('server tests', ['server']), step('unit tests', ['unit']), style(['.']), format(['.'])],
+  [step('browser tests', ['browser'], 0.65)],
 ]
 const results = await runLanes(sideBySide ? lanes : [lanes.flat()])
 
@@ -38,5 +38,7 @@ const counts = results.map(({ ok, output }) => {
   return [Number(passed), Number(failed) || Number(!ok), Number(skipped)]
 })
 const [passed, failed, skipped] = [0, 1, 2].map(place => counts.reduce((sum, count) => sum + count[place], 0))
+// What has failed stands last, too, since of a long log often only the end is kept.
+for (const { ok, output } of results) if (!ok) console.log(output.replaceAll(/^.*✓.*\n/gm, ''))
 console.log(`\n${results.map(({ verdict }) => verdict).join('\n')}`)
 console.log(`\n${passed} passed, ${failed} failed, ${skipped} skipped`)

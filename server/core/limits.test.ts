@@ -10,6 +10,7 @@ import { realtimePath } from '@contract/realtime'
 import { rewritten, upload } from '../testing/spreadsheets'
 import { serverSettings } from '../settings'
 import { company, suite } from '../testing/suite'
+import { inLineOf } from './acquaintances'
 import { followRequests } from './goodbye'
 import { asList, asWords } from './query'
 import { serveRealtime } from './realtime'
@@ -48,16 +49,20 @@ test.each(['modules/common/fm/entries', 'modules/common/printable-templates'])(
   },
 )
 
-test('a flood from where nobody has logged in does not keep members waiting', async () => {
+test('strangers who fill their places at the database do not keep members waiting', async () => {
   serverSettings.TRUST_PROXY = '1'
   onTestFinished(() => void (serverSettings.TRUST_PROXY = ''))
   await owner.get('auth/user')
-  let waiting = 100
-  const ask = () => visitor.get('auth/user', { 'x-forwarded-for': '203.0.113.7' }).finally(() => waiting--)
-  const flood = Array.from({ length: waiting }, ask)
+  const address = '203.0.113.7'
+  let end = () => {}
+  const slow = new Promise<void>(resolve => (end = resolve))
+  const flood = Array.from({ length: 20 }, () => inLineOf({ address })(() => slow))
+  let answered = false
+  const stranger = visitor.get('auth/user', { 'x-forwarded-for': address }).then(() => (answered = true))
   expect((await owner.get('auth/user')).status).toBe(200)
-  expect(waiting).toBeGreaterThan(10)
-  await Promise.all(flood)
+  expect(answered).toBe(false)
+  end()
+  await Promise.all([...flood, stranger])
 })
 
 test('texts have a length, which is looked at before any pattern', { timeout: 5000 }, async () => {
