@@ -33,6 +33,9 @@ const tests = (name: string, include: string[], options = {}) => ({
   test: { name, include, ...options },
 })
 
+/** Time limits are only for tests that hang. A busy machine must not reach them. */
+const patient = { poll: { timeout: 20_000 } }
+
 const onServer = { globalSetup: path('server/testing/setup.ts'), testTimeout: 60_000, hookTimeout: 60_000 }
 
 /** Loaded for tests only, since a build needs nothing of Vitest. */
@@ -85,8 +88,8 @@ export default defineConfig(({ isSsrBuild, command }) => ({
         execArgv: process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [],
         testTimeout: 30_000,
         hookTimeout: 30_000,
-        setupFiles: path('client/core/testing/patience.ts'),
-        expect: { poll: { timeout: 20_000 } },
+        setupFiles: path('scripts/patience.ts'),
+        expect: patient,
       }),
       // These files share the loaded apps and the database, since loading them takes longer than most tests. So they
       // must not use `vi.mock`.
@@ -94,6 +97,7 @@ export default defineConfig(({ isSsrBuild, command }) => ({
         ...onServer,
         isolate: false,
         setupFiles: path('server/testing/restore.ts'),
+        expect: patient,
       }),
       tests('browser', ['e2e/**/*.test.ts'], {
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],

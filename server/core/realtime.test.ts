@@ -58,7 +58,7 @@ const listen = async (person: Person, channel: string) => {
   const subscription = client.subscribe(channel)
   const received: [event: string, data: any][] = []
   subscription.bind_global((event: string, data: any) => received.push([event, data]))
-  await vi.waitFor(() => expect(received).toHaveLength(1), 5000)
+  await vi.waitFor(() => expect(received).toHaveLength(1))
   return { subscription, received, outcome: received.shift()![0] }
 }
 
@@ -114,8 +114,8 @@ test('nobody but the server sends notifications, also not to his own other brows
   const [phone, desk] = [await listen(here.owner, channel), await listen(here.owner, channel)]
   phone.subscription.trigger('client-notification', { body: 'Made up' })
   await inRequest(here, context => notify(context, [here.owner.user_id], { body: 'New task' }))
-  await vi.waitFor(() => expect(phone.received).toHaveLength(1))
-  expect(desk.received).toMatchObject([['notification', { body: 'New task' }]])
+  for (const { received } of [phone, desk])
+    await vi.waitFor(() => expect(received).toMatchObject([['notification', { body: 'New task' }]]))
 })
 
 test('a new session may take a channel over before the connection has left it', async () => {

@@ -1,4 +1,5 @@
 import { afterAll, vi } from 'vitest'
+import '../../scripts/patience'
 import { drivers } from '../core/outbox'
 import { push } from '../core/push'
 import { serverSettings } from '../settings'
