@@ -29,7 +29,7 @@ onPostgres.command.unshift(process.execPath, 'scripts/with-postgres.mjs')
 const lanes = [
   [types(), ...(alsoPostgres ? [onPostgres] : [])],
   [step('server tests', ['server']), step('unit tests', ['unit']), style(['.']), format(['.'])],
-  [step('browser tests', ['browser'], 0.65)],
+  [step('browser tests', ['browser'], 0.5)],
 ]
 const results = await runLanes(sideBySide ? lanes : [lanes.flat()])
 
