@@ -15,7 +15,7 @@ export const format = paths => ({
 /** Without paths, checks everything. */
 export const types = (paths = []) => ({
   name: 'types',
-  command: [process.execPath, '--max-old-space-size=8192', 'scripts/types.mjs', ...paths],
+  command: [process.execPath, '--max-old-space-size=8192', '--max-semi-space-size=128', 'scripts/types.mjs', ...paths],
 })
 
 export const projects = names => names.map(name => `--project=${name}`)
