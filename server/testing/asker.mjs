@@ -3,11 +3,11 @@
 import { Agent, get } from 'node:http'
 import { parentPort, workerData } from 'node:worker_threads'
 
-const { addresses, pages, headers, people } = workerData
+const { addresses, pages, people } = workerData
 const agent = new Agent({ keepAlive: true })
 let asked = 0
 
-const ask = url =>
+const ask = (url, headers) =>
   new Promise((resolve, reject) => {
     const asked = get(url, { agent, headers }, answer => {
       answer.resume().on('end', () => (answer.statusCode === 200 ? resolve() : reject(`${url}: ${answer.statusCode}`)))
@@ -18,11 +18,11 @@ const ask = url =>
 parentPort.on('message', async seconds => {
   const taken = []
   const end = performance.now() + seconds * 1000
-  const person = async number => {
-    for (let turn = number; performance.now() < end; turn++)
+  const person = async ({ headers, turn }) => {
+    for (; performance.now() < end; turn++)
       for (const path of pages[turn % pages.length]) {
         const begun = performance.now()
-        await ask(`${addresses[asked++ % addresses.length]}/tenancy/modules/${path}`)
+        await ask(`${addresses[asked++ % addresses.length]}/tenancy/modules/${path}`, headers)
         taken.push(performance.now() - begun)
       }
   }

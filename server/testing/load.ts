@@ -36,14 +36,18 @@ const seconds = 10
 const askWithoutPause = async (processes: Place[]) => {
   const { tenant } = (await request(processes[0], 'central/tenants/demo')).tenant
   const known = { 'tenant-key': tenant.public_key }
-  const { token: recaptcha } = await request(processes[0], 'auth/captcha', known, {})
-  const owner = { email: 'owner@demo.example', password: samplePassword, recaptcha }
-  const headers = { ...known, authorization: `Bearer ${await request(processes[0], 'auth/login', known, owner)}` }
+  // Each has a login of his own, because callers take turns.
+  const logins: object[] = []
+  while (logins.length < people) {
+    const { token: recaptcha } = await request(processes[0], 'auth/captcha', known, {})
+    const owner = { email: 'owner@demo.example', password: samplePassword, recaptcha }
+    logins.push({ ...known, authorization: `Bearer ${await request(processes[0], 'auth/login', known, owner)}` })
+  }
 
   const addresses = processes.map(({ address }) => address)
   const threads = Array.from({ length: askers }, (_, thread) => {
-    const own = Array.from({ length: people / askers }, (_, person) => thread + person * askers)
-    const workerData = { addresses, pages, headers, people: own }
+    const own = logins.flatMap((headers, turn) => (turn % askers === thread ? [{ headers, turn }] : []))
+    const workerData = { addresses, pages, people: own }
     return new Worker(new URL('./asker.mjs', import.meta.url), { workerData, execArgv: [] })
   })
   const all = async (length: number): Promise<number[]> => {
