@@ -125,7 +125,7 @@ export const recordFilter = (
   },
 })
 
-/** The same search, with another option before its records. It gives way once something else than its name is typed. */
+/** The same search, with another option before its records. Once something is typed, it stands behind them. */
 export const beginningWith =
   (first: { name: string } | undefined, fetch: FetchRecords): FetchRecords =>
   async (params, options) => {
@@ -133,7 +133,8 @@ export const beginningWith =
     if (!answer || !first) return answer
     const typed = plainLetters(params.search?.trim() ?? '')
     if (!typed) return { data: [first, ...answer.data] }
-    return { data: plainLetters(first.name).includes(typed) ? [...answer.data, first] : answer.data }
+    if (answer.data.length) return { data: [...answer.data, { ...first, givesWay: true }] }
+    return { data: plainLetters(first.name).includes(typed) ? [first] : [] }
   }
 
 /** Members for filters. Members who have left are included and marked, because their records still exist. */

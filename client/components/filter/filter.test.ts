@@ -158,7 +158,7 @@ test('a fixed option of a filter leaves the first place to what was typed', asyn
   }))
   const offered = async (search: string) => (await fetch({ search }))?.data.map(({ name }: { name: string }) => name)
   expect(await offered('')).toEqual(['All Branches', 'Alexandria', 'Cairo'])
-  expect(await offered('Alex')).toEqual(['Alexandria'])
+  expect(await offered('Alex')).toEqual(['Alexandria', 'All Branches'])
   expect(await offered('all')).toEqual(['All Branches'])
   expect(await offered('Alxe')).toEqual([])
 })

@@ -140,34 +140,52 @@ test('the components of apps open in the dialog or in the panel, and only those 
   expect(document.querySelector('.form-dialog')!.textContent).toBe('Note 3')
 })
 
+const Form = {
+  setup() {
+    useUnsaved(() => true)
+    return () => h('mark', 'typed')
+  },
+}
+const answer = async (answer: 'accept' | 'decline') => {
+  const { items, remove } = useDialogsStore()
+  const [question] = items
+  question[answer]!()
+  remove(question)
+  await pass(1000)
+}
+
 test('what is typed in a dialog is not lost without a question, neither when it closes nor to the next notification', async () => {
-  const Form = {
-    setup() {
-      useUnsaved(() => true)
-      return () => h('mark', 'typed')
-    },
-  }
   notificationComponents.set('Form', async () => Form)
   notificationComponents.set('Details', async () => () => h('mark', 'next'))
   const opening = (modal: string) => ({ action: { type: 'click', modal } })
   await show([note(1, opening('Form')), note(2, opening('Details'))], 0)
   const shown = () => document.querySelector('.form-dialog mark')?.textContent
-  const answered = async (answer: 'accept' | 'decline') => {
-    const { items, remove } = useDialogsStore()
-    const [question] = items
-    question[answer]!()
-    remove(question)
-    await pass(1000)
-    return shown()
-  }
   await click(0)
   document.querySelector<HTMLElement>('.form-dialog .n-base-close')!.click()
   await pass(0)
-  expect(await answered('decline')).toBe('typed')
+  await answer('decline')
+  expect(shown()).toBe('typed')
   await click(1)
-  expect(await answered('decline')).toBe('typed')
+  await answer('decline')
+  expect(shown()).toBe('typed')
   await click(1)
-  expect(await answered('accept')).toBe('next')
+  await answer('accept')
+  expect(shown()).toBe('next')
+})
+
+test('what is typed in the panel goes with the page, but not without a question', async () => {
+  notificationComponents.set('Form', async () => Form)
+  const order = { type: 'click', route: 'order', params: { id: 8 } }
+  await show([note(1, { action: { type: 'click', component: 'Form' } }), note(2, { action: order })], 0)
+  const shown = () => [document.querySelector('.panel mark')?.textContent, router.currentRoute.value.path]
+  await click(0)
+  const [, before] = shown()
+  await click(1)
+  await answer('decline')
+  expect(shown()).toEqual(['typed', before])
+  await click(1)
+  await answer('accept')
+  expect(shown()).toEqual([undefined, '/order/8'])
 })
 
 test('the list is fetched again after a lost connection, and on return to the window half a minute later', async () => {
