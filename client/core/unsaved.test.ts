@@ -65,6 +65,28 @@ it('asks before typed work goes, and only then', async () => {
   expect(leaves()).toBe(true)
 })
 
+it('what depends on changes is drawn anew when there are some and when they are saved, but not before the field has read them', async () => {
+  const values = ref({ name: '' })
+  const drawn: boolean[] = []
+  let countAsSaved!: () => void
+  const { unmount } = mount(
+    defineComponent(() => {
+      const unsaved = useUnsavedValues(() => values.value)
+      countAsSaved = unsaved.countAsSaved
+      return () => h('i', String(drawn.push(unsaved.isChanged())))
+    }),
+  )
+  typed()
+  await nextTick()
+  expect(drawn).toEqual([false])
+  values.value.name = 'dictated'
+  await nextTick()
+  countAsSaved()
+  await nextTick()
+  expect(drawn).toEqual([false, true, false])
+  unmount()
+})
+
 it('whoever closes while a save is on its way is asked only if the answer leaves something unsaved', async () => {
   const [changed, sending] = [ref(true), ref(true)]
   let mayClose!: ReturnType<typeof useUnsaved>

@@ -113,36 +113,39 @@ export const useUnsavedValues = <Values>(
     sent: string
   }
   const look = (): Look => ({ work: textOf(values()), sent: textOf(sent()) })
-  /** It is a ref, so that what a page shows can depend on `isChanged`. */
-  const found = shallowRef<Look>()
-  /** The same, but since the values were last sent. */
-  let foundSince: Look | undefined
+  /**
+   * What the user's first gesture has found, and the first one since the values were last sent. What a page shows can depend
+   * on `isChanged`, so it is replaced when that should be drawn anew. A gesture only fills it: drawing now would put the old
+   * text back before the field has read the new one.
+   */
+  const found = shallowRef<{ first?: Look; sinceSent?: Look }>({})
   const find = () => {
-    if (found.value && foundSince) return
+    const { first, sinceSent } = found.value
+    if (first && sinceSent) return
     const now = look()
-    found.value ??= now
-    foundSince ??= now
+    Object.assign(found.value, { first: first ?? now, sinceSent: sinceSent ?? now })
   }
   useEventListener(document, gestures, find, true)
   /** Whether the user has changed anything, or this one value. */
   const isChanged = (name?: keyof Values) => {
-    if (!found.value) return false
-    const { work } = found.value
-    if (name === undefined) return work !== textOf(values())
-    return textOf(JSON.parse(work)[name]) !== textOf(values()[name])
+    // Read also as long as nothing is found, so that what depends on it follows the first change.
+    const now = textOf(name === undefined ? values() : values()[name])
+    const { first } = found.value
+    return Boolean(first) && now !== (name === undefined ? first!.work : textOf(JSON.parse(first!.work)[name]))
   }
   const mayClose = useUnsaved(() => isChanged(), undefined, discarded)
+  const countAs = (look?: Look) => void (found.value = { first: look, sinceSent: look })
   /** Call it when everything is saved, or when other values are shown. */
-  const forgetChanges = () => (found.value = foundSince = undefined)
+  const forgetChanges = () => countAs()
   /** Call it when the values are being sent. They count as unsaved until the answer arrives. */
-  const send = () => (foundSince = undefined)
+  const send = () => void (found.value.sinceSent = undefined)
   /** Call it when the sent values are saved. Later changes still count as unsaved. */
-  const countSentAsSaved = () => (found.value = foundSince)
+  const countSentAsSaved = () => countAs(found.value.sinceSent)
   /** Call it when the present values are saved. Every later difference is a change by the user. */
-  const countAsSaved = () => (found.value = foundSince = look())
+  const countAsSaved = () => countAs(look())
   /**
    * The values that would have been sent before the user changed anything. Undefined if he has not touched the page.
    */
-  const sentBefore = (): Record<string, unknown> | undefined => found.value && JSON.parse(found.value.sent)
+  const sentBefore = (): Record<string, unknown> | undefined => found.value.first && JSON.parse(found.value.first.sent)
   return { isChanged, mayClose, forgetChanges, send, countSentAsSaved, countAsSaved, sentBefore }
 }
