@@ -154,6 +154,18 @@ const answer = async (answer: 'accept' | 'decline') => {
   await pass(1000)
 }
 
+test.each([
+  ['modal', '.form-dialog'],
+  ['component', '.panel'],
+])('a notification that leads to a page opens its %s there', async (kind, place) => {
+  notificationComponents.set('Details', async () => () => h('mark', 'details'))
+  const order = { type: 'click', route: 'order', params: { id: kind.length } }
+  await show([note(1, { action: { ...order, [kind]: 'Details' } })], 0)
+  await click(0)
+  expect(router.currentRoute.value.path).toBe(`/order/${kind.length}`)
+  expect(document.querySelector(`${place} mark`)?.textContent).toBe('details')
+})
+
 test('what is typed in a dialog is not lost without a question, neither when it closes nor to the next notification', async () => {
   notificationComponents.set('Form', async () => Form)
   notificationComponents.set('Details', async () => () => h('mark', 'next'))
