@@ -8,7 +8,7 @@ import { useDialogsStore } from '@/core/stores/dialogs'
 import { useTenantStore } from '@/core/stores/tenant'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
-import { useUnsaved } from '@/core/unsaved'
+import { mayLeavePage, useUnsaved } from '@/core/unsaved'
 import { notificationComponents } from './notification'
 import NotificationsDropdown from './NotificationsDropdown.vue'
 
@@ -41,6 +41,7 @@ const router = createRouter({
   history: createMemoryHistory(),
   routes: ['/', '/order/:id'].map(path => ({ path, name: path.split('/')[1] || 'home', component: {} })),
 })
+router.beforeEach(() => mayLeavePage())
 
 const pageOf = (data: object[], unseen_count: number, current_page = 1, last_page = 1) => ({
   data,
@@ -198,6 +199,7 @@ test('what is typed in the panel goes with the page, but not without a question'
   await click(1)
   await answer('accept')
   expect(shown()).toEqual([undefined, '/order/8'])
+  expect(useDialogsStore().items).toEqual([])
 })
 
 test('the list is fetched again after a lost connection, and on return to the window half a minute later', async () => {
