@@ -26,6 +26,7 @@ export const moveOn = async (navigate: () => Promise<unknown>) => {
   movingOn = true
   await navigate().finally(() => (movingOn = false))
 }
+export const isMovingOn = () => movingOn
 
 export const isAnythingUnsaved = () => unsavedOf(everywhere).length > 0
 

@@ -8,7 +8,7 @@ import { useDialogsStore } from '@/core/stores/dialogs'
 import { useTenantStore } from '@/core/stores/tenant'
 import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
-import { mayLeavePage, useUnsaved } from '@/core/unsaved'
+import { mayLeavePage, moveOn, useUnsaved } from '@/core/unsaved'
 import { notificationComponents } from './notification'
 import NotificationsDropdown from './NotificationsDropdown.vue'
 
@@ -192,10 +192,11 @@ test('what is typed in the panel goes with the page, but not without a question'
   await show([note(1, { action: { type: 'click', component: 'Form' } }), note(2, { action: order })], 0)
   const shown = () => [document.querySelector('.panel mark')?.textContent, router.currentRoute.value.path]
   await click(0)
-  const [, before] = shown()
+  // The page below was new, and now has the address of its saved record.
+  await moveOn(() => router.push('/order/7'))
   await click(1)
   await answer('decline')
-  expect(shown()).toEqual(['typed', before])
+  expect(shown()).toEqual(['typed', '/order/7'])
   await click(1)
   await answer('accept')
   expect(shown()).toEqual([undefined, '/order/8'])
