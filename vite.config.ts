@@ -102,7 +102,7 @@ export default defineConfig(({ isSsrBuild, command }) => ({
       tests('browser', ['e2e/**/*.test.ts'], {
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
         // Limits are only for tests that hang. A busy machine must not reach them.
-        testTimeout: 180_000,
+        testTimeout: 900_000,
         // Some notices are shown for seconds only, and a busy machine can miss them. The report names each test that
         // needed a second try.
         retry: process.env.CI ? 1 : 0,

@@ -104,7 +104,7 @@ let opened = 0
 test.concurrent.for([1, 2, 3])(
   'who only looks at a record changes nothing (%i)',
   // A second try would find no pages left, and pass.
-  { timeout: 400_000, retry: 0 },
+  { retry: 0 },
   async (_, { expect }) => {
     const complaints: string[] = []
     // Another page may have saved the same record a moment earlier.

@@ -54,7 +54,6 @@ const withFigures = new Set<string>()
 
 test.concurrent.for(walks)(
   'every page of %s opens for the owner without an error, and shows after a deletion what a new visit finds',
-  { timeout: 400_000 },
   async (walk, { expect }) => {
     const own = ended.pop() ?? (await openWalk())
     const { page, settled, complaints } = own

@@ -187,4 +187,4 @@ test('a newcomer sets up his company, buys, sells, takes a return and reads his 
   )
   await goTo(page, 'General Accounts', 'Reports', 'Income Statement')
   await figures('Total Revenue 599.97', 'Total Expenses 361.5', 'Net Income 238.47') // 3 x (199.99 - 120.50)
-}, 400_000)
+})

@@ -45,7 +45,6 @@ test.concurrent.for([
   ['huda', 'en'],
 ] as const)(
   'nothing that the menu offers to %s is refused, or without its text',
-  { timeout: 400_000 },
   async ([name, locale], { expect }) => {
     const complaints: string[] = []
     const page = await openPage({ as: { ...owner(), email: `${name}@demo.example` }, locale, complaints })
@@ -70,7 +69,7 @@ test.concurrent.for([
 )
 
 const closedDoors = 'whoever has every app, but no right, finds no door that is closed to him'
-test.concurrent(closedDoors, { timeout: 400_000 }, async ({ expect, onTestFinished }) => {
+test.concurrent(closedDoors, async ({ expect, onTestFinished }) => {
   const at = await startSuite({ DATA_DIR: copyData(inject('sampleData')) })
   onTestFinished(() => at.stop())
   const { subscription } = (await request(at, 'central/tenants/demo')).tenant

@@ -14,6 +14,10 @@ const freePort = () =>
 /** Tests must not reach any other host. */
 const environmentOfTests = () => ({ ...process.env, NODE_ENV: 'production', MAP_TILE_HOST: '' })
 
+/** Measurements also start the suite, and include what the disk takes. */
+const withoutDisk = () =>
+  process.env.VITEST && { NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ''} --import ./server/testing/unsynced.mjs` }
+
 /** Builds the suite if it has changed, so that no start has to. */
 export const buildSuite = async () => {
   const options = { env: environmentOfTests(), stdio: 'inherit' as const }
@@ -28,6 +32,7 @@ export const startSuite = async (environment: Record<string, string> = {}, progr
   const running = spawn(process.execPath, program, {
     env: {
       ...environmentOfTests(),
+      ...withoutDisk(),
       PORT: String(port),
       DATA_DIR: temporaryFolder(),
       MAIL_FOLDER: mails,
