@@ -67,11 +67,13 @@ export const editFirst = async (page: Page) => {
 /** Deletes the first record of the page's list, if its menu offers that. Resolves with whether the record is gone. */
 export const deleteFirst = async (page: Page, settled: () => Promise<void>) => {
   if (!(await fromFirstMenu(page, /^Delete$/))) return false
+  const before = await listIn(page)
   const answer = page.waitForResponse(response => response.request().method() === 'DELETE')
   await page.locator('.n-dialog__action button').last().click()
   if (!(await answer).ok()) return false
   // The list is loaded again a moment later.
-  await page.waitForTimeout(100)
+  const isNew = (text: string) => document.querySelector<HTMLElement>('.record-list')?.innerText !== text
+  await page.waitForFunction(isNew, before, { timeout: 5000 }).catch(() => {})
   await settled()
   return true
 }

@@ -22,7 +22,7 @@ test('every commit waits for the disk', async () => {
 
 test('the files of the log are used again after a clean-up', async () => {
   const folder = copyData(inject('preparedData'))
-  const busy = await openEmbedded(folder)
+  const busy = await openEmbedded(folder, { durable: false })
   const work = async (name: string) => {
     for (let file = 0; file < 12; file++) await busy.query(`create table ${name}_${file} as select pg_switch_wal()`)
     return readdirSync(join(folder, 'pg_wal')).length
