@@ -33,10 +33,9 @@ const tests = (name: string, include: string[], options = {}) => ({
   test: { name, include, ...options },
 })
 
-/** Time limits are only for tests that hang. A busy machine must not reach them. */
+/** Time limits are only for tests that hang. A machine that is busy, or whose disk is, must not reach them. */
 const patient = { poll: { timeout: 20_000 } }
-
-const onServer = { globalSetup: path('server/testing/setup.ts'), testTimeout: 60_000, hookTimeout: 60_000 }
+const forLongTests = { testTimeout: 900_000, hookTimeout: 900_000 }
 
 /** Loaded for tests only, since a build needs nothing of Vitest. */
 const sequencer = process.env.VITEST ? (await import('./scripts/longest-first.ts')).LongestFirst : undefined
@@ -94,19 +93,18 @@ export default defineConfig(({ isSsrBuild, command }) => ({
       // These files share the loaded apps and the database, since loading them takes longer than most tests. So they
       // must not use `vi.mock`.
       tests('server', ['server/**/*.test.ts'], {
-        ...onServer,
+        ...forLongTests,
+        globalSetup: path('server/testing/setup.ts'),
         isolate: false,
         setupFiles: path('server/testing/restore.ts'),
         expect: patient,
       }),
       tests('browser', ['e2e/**/*.test.ts'], {
+        ...forLongTests,
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
-        // Limits are only for tests that hang. A busy machine must not reach them.
-        testTimeout: 900_000,
         // Some notices are shown for seconds only, and a busy machine can miss them. The report names each test that
         // needed a second try.
         retry: process.env.CI ? 1 : 0,
-        hookTimeout: 180_000,
         maxConcurrency: 3,
         expect: { poll: { timeout: 30_000 } },
       }),

@@ -1,5 +1,7 @@
 import { vi } from 'vitest'
 
 // Time limits are only for tests that hang, so a busy machine must not reach them.
-const { waitFor } = vi
-vi.waitFor = (check, options = 20_000) => waitFor(check, options)
+const { waitFor, waitUntil } = vi
+const patient = (options?: number | object) => ({ timeout: 20_000, ...Object(options) })
+vi.waitFor = (check, options) => waitFor(check, patient(options))
+vi.waitUntil = (check, options) => waitUntil(check, patient(options))

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { endpoints } from './modules'
 import { company } from './testing/suite'
 
-test('every column of a spreadsheet has a name', { timeout: 60_000 }, async () => {
+test('every column of a spreadsheet has a name', async () => {
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   const { owner } = await company()
   const lists = endpoints.filter(({ method, path, central }) => method === 'GET' && !path.includes('{') && !central)

@@ -97,7 +97,7 @@ const attack = async (endpoint: Endpoint, token: string) => {
 
 const areaOf = ({ path }: Endpoint) => /^modules\/[^/]+/.exec(path)?.[0] ?? 'the other endpoints'
 
-test.each([...new Set(endpoints.map(areaOf))])('no value makes %s fail', { timeout: 300_000 }, async area => {
+test.each([...new Set(endpoints.map(areaOf))])('no value makes %s fail', async area => {
   const failures: string[] = []
   let token = await logIn()
   for (const endpoint of endpoints.filter(endpoint => areaOf(endpoint) === area)) {
@@ -126,7 +126,6 @@ test
   .skipIf(inject('databaseUrl'))
   .each(openToAnyone.map(endpoint => [`${endpoint.method} ${endpoint.path}`, endpoint] as const))(
   'nobody waits for long texts that a stranger sends to %s',
-  { timeout: 300_000 },
   async (_, { method, path, central, largestBody = bodySizes.small }) => {
     serverSettings.TRUST_PROXY = '1'
     onTestFinished(() => void (serverSettings.TRUST_PROXY = ''))

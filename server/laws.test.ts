@@ -7,7 +7,6 @@ import { tellStories } from './testing/stories'
 // Laws that hold on every road. They tell random stories, and the shortest one that breaks a law if any does.
 // A long run: TRADE_SEEDS=1-40 npm run with-postgres -- npx vitest run server/laws
 const seeds = seedsOr(4)
-const options = { timeout: 600_000 }
 const stories = isLongRun ? 12 : 4
 
 const changedBy = ({ path }: Step) => idsIn(path)
@@ -84,7 +83,7 @@ const firstDay = (step: Step, steps: Step[], difference: string) => {
 }
 
 // What is entered today and dated today changes no sum of a day before.
-test.for(seeds)('the past stays: seed %i', options, seed =>
+test.for(seeds)('the past stays: seed %i', seed =>
   tellStories(seed, { stories, daysBack: 0 }, ({ here, setUp, isToday, go, tell }) => async steps => {
     await tell(steps.filter(step => !isToday(step)))
     const all = [...setUp, ...steps]
@@ -123,7 +122,7 @@ const waitsAgain = (step: Step, steps: Step[]) =>
   steps.some(other => other.place > step.place && /revenues/.test(other.path) && paysSame(other, step))
 
 // After a step is taken back, all is as if it had never been done, also what was done in between.
-test.for(seeds)('undone is undone: seed %i', options, seed =>
+test.for(seeds)('undone is undone: seed %i', seed =>
   tellStories(seed, { stories }, ({ here, foreign, steps, random, go, tell, newStep }) => {
     const isFree = (step: Step) => !steps.some(other => other.place > step.place && needs(other, step, foreign))
     const able = steps.filter(step => step.verb !== 'delete' && isFree(step) && !waitsAgain(step, steps))
@@ -168,7 +167,7 @@ test.for(seeds)('undone is undone: seed %i', options, seed =>
 )
 
 // The same steps of a day in another order come to the same end. Who is refused waits for his turn.
-test.for(seeds)('any order, the same end: seed %i', options, seed =>
+test.for(seeds)('any order, the same end: seed %i', seed =>
   tellStories(seed, { stories }, async ({ here, foreign, steps, random, isToday, go, tell }) => {
     const order = steps.filter(step => !isToday(step))
     const waiting = steps.slice(order.length)

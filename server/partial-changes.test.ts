@@ -52,7 +52,7 @@ const placesAt = async (path: string, most = 3): Promise<string[]> => {
 /** Endpoints that always do the same with a record, whatever is sent. */
 const acting = ['modules/prod/receipts/{id}']
 
-test('a change that names little leaves all else as it is', { timeout: 600_000 }, async () => {
+test('a change that names little leaves all else as it is', async () => {
   const wrong: string[] = []
   const changed = new Set<string>()
   const changing = singles.filter(endpoint => ['PUT', 'POST'].includes(endpoint.method) && readingOf(endpoint))

@@ -19,7 +19,7 @@ const working = apps
   .flatMap(appPermissionKeys)
   .filter(key => !reading.includes(key) && !/_all(_|$)|^admin$|^superAdmin$|^wsm_modify_/.test(key)) as PermissionKey[]
 
-test("whoever may read everybody's records changes none of them, in any app", { timeout: 300_000 }, async () => {
+test("whoever may read everybody's records changes none of them, in any app", async () => {
   const known = { apps: apps.map(({ key }) => key) }
   const worker = await join({ ...known, keys: working })
   const reader = await join({ ...known, keys: [...working, ...reading] as PermissionKey[] })

@@ -43,7 +43,7 @@ test.runIf(inject('databaseUrl'))(
       database.tenant(tenant.id, async db =>
         (await db.select().from(outbox)).map(({ sent_at, attempts }) => sent_at && attempts),
       )
-    await vi.waitFor(async () => expect(await tries()).toEqual(letters.map(() => 1)), 20_000)
+    await vi.waitFor(async () => expect(await tries()).toEqual(letters.map(() => 1)))
 
     const ask = ({ address }: typeof here, { token }: Person, path: string, body?: object, method = 'POST') =>
       fetch(`${address}/tenancy/${path}`, {
@@ -91,5 +91,4 @@ test.runIf(inject('databaseUrl'))(
     const changed = await ask(there, owner, `modules/team/members/${mona.id}`, { permissions: {} }, 'PUT')
     expect([changed.status, await spend()]).toEqual([200, 403])
   },
-  120_000,
 )

@@ -29,4 +29,4 @@ test('a company that is added where no data are tells that it makes a database, 
   expect(existsSync(DATA_DIR)).toBe(false)
   expect(add().stdout).toContain(`Making the database in ${join(DATA_DIR, 'database')}`)
   // Each command reads the whole server first, which takes long on a busy machine.
-}, 180_000)
+})

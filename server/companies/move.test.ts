@@ -14,7 +14,6 @@ import { copyToServer } from './move'
 
 test.runIf(inject('databaseUrl'))(
   'a company goes on where it stood after its data have moved to a PostgreSQL server',
-  { timeout: 180_000 },
   async () => {
     const folder = copyData(await keptSample())
     const address = await newDatabase(process.env.DATABASE_URL!)

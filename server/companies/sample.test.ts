@@ -13,7 +13,7 @@ const rows = (query: SQL) => asOwner(company, context => rowsOf(context, query))
 const owner = actor(company, () => asOwner(company, async ({ user }) => user!.id))
 const ask = (path: string) => owner.get(`modules/${path}`)
 
-test('its books are sound', { timeout: 180_000 }, () => expectSoundBooks(company))
+test('its books are sound', () => expectSoundBooks(company))
 
 test('it makes a modest profit, and one in most months', async () => {
   const months = await rows(sql`
@@ -78,7 +78,7 @@ const isEmpty = (answer: any) =>
   [answer, ...Object.values(answer)].some(part => part?.current_page && !part.total) ||
   !(hasFigure(answer) || answer.length)
 
-test('no dashboard or report opens empty', { timeout: 180_000 }, async () => {
+test('no dashboard or report opens empty', async () => {
   const reports = endpoints.filter(({ method, path }) => method === 'GET' && /\/reports\/[^{]+$/.test(path))
   expect(reports.length).toBeGreaterThan(100)
   const empty = []

@@ -49,7 +49,7 @@ test('a database that has nowhere to write its log ends the process', () => {
     renameSync(folder + '/pg_wal', folder + '/elsewhere')
     await database.query('create table pages as select pg_switch_wal()')`
   const call = ['--import', 'tsx', '--input-type=module', '-e', program, copyData(inject('preparedData'))]
-  const { status, stderr } = spawnSync(process.execPath, call, { timeout: 20_000, encoding: 'utf8' })
+  const { status, stderr } = spawnSync(process.execPath, call, { timeout: 300_000, encoding: 'utf8' })
   expect([status, stderr]).toEqual([1, expect.stringContaining('The embedded database has broken off')])
 })
 
@@ -73,7 +73,7 @@ test('a file that another user has left is named, and the database not called da
   const call = [process.execPath, '--import', 'tsx', '--input-type=module', '-e', program, folder]
   // Root may open every file, unless it gives up that power.
   const [command, ...given] = process.getuid?.() ? call : ['setpriv', '--bounding-set=-all', ...call]
-  const { stderr } = spawnSync(command, given, { timeout: 20_000, encoding: 'utf8' })
+  const { stderr } = spawnSync(command, given, { timeout: 300_000, encoding: 'utf8' })
   expect(stderr).toMatch(/may not do that .*pg_control.* Make him the owner/)
 })
 

@@ -70,7 +70,6 @@ test.runIf(inject('databaseUrl'))(
     await ask(0)
     await database.close()
   },
-  120_000,
 )
 
 test.runIf(inject('databaseUrl'))(

@@ -10,7 +10,7 @@ import { callHost } from './outbound'
 import { deliveryStatus, drivers, outbox, sendAll, sendMail, sendText, tenantCarriers } from './outbox'
 import { pauseQueues, resumeQueues } from './queue'
 
-const soon = (expectation: () => Promise<unknown>) => vi.waitFor(expectation, { timeout: 15_000, interval: 50 })
+const soon = (expectation: () => Promise<unknown>) => vi.waitFor(expectation, { interval: 50 })
 
 const servers: Server[] = []
 afterEach(() => {

@@ -22,7 +22,7 @@ export const provider = ({ database, tenant }: Company, channel: Channel, refuse
       async db => (await db.$count(backgroundTasks)) + (await db.$count(outbox, isNotNull(outbox.due_at))),
     )
   return async () => {
-    await vi.waitFor(async () => expect(await onTheWay()).toBe(0), { timeout: 20_000, interval: 50 })
+    await vi.waitFor(async () => expect(await onTheWay()).toBe(0), { interval: 50 })
     return taken.splice(0).sort((one, other) => one.id - other.id)
   }
 }

@@ -136,8 +136,8 @@ test('a body of its own is told when it stands on paper', async () => {
   const body = ({ print }: { print: boolean }) => (print ? 'on paper' : 'on the screen')
   const { root } = await openPage({ export: { pdf: 'preview' } }, { default: body })
   root.querySelector<HTMLElement>('.buttons button')!.click()
-  await vi.waitFor(() => expect(document.querySelector('.report-paper')?.textContent).toContain('on paper'), 20_000)
-}, 30_000)
+  await vi.waitFor(() => expect(document.querySelector('.report-paper')?.textContent).toContain('on paper'))
+})
 
 test('the spreadsheet is asked for by the filters, and saved under its name', async () => {
   const { root, asked } = await openPage({

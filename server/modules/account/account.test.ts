@@ -10,7 +10,7 @@ const png = Buffer.from(
   'base64',
 )
 
-test('a new password needs the former one and ends the sessions of other devices', { timeout: 30_000 }, async () => {
+test('a new password needs the former one and ends the sessions of other devices', async () => {
   const { tenant, database, member, visitor } = await company()
   const mona = await member()
   const expires_at = new Date(Date.now() + 3600_000)

@@ -138,10 +138,7 @@ test('the login code works only after the password, for few tries and once', asy
   const stranger = (code: string) =>
     visitor.post('auth/login2fa', { user_id: mona.user_id, code }, { 'client-browser': 'another' })
   const mailedCode = async () => {
-    await vi.waitFor(
-      async () => expect(await lastMail()).toMatchObject({ sent_at: expect.any(Date), body: '' }),
-      10_000,
-    )
+    await vi.waitFor(async () => expect(await lastMail()).toMatchObject({ sent_at: expect.any(Date), body: '' }))
     return /\d{6}/.exec(bodies.at(-1)!)![0]
   }
 

@@ -378,7 +378,7 @@ test('of a long range the first customers are handed over at once, and the other
   const atFirst = await his()
   await resumeQueues(here.database)
   expect(atFirst).toBe(200)
-  await expect.poll(his, { timeout: 15_000 }).toBe(450)
+  await expect.poll(his).toBe(450)
 })
 
 test('a location that is set is changed by the owner alone', async () => {

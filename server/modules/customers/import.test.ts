@@ -75,7 +75,7 @@ const finishedOrder = async (caller: Caller, headers?: Record<string, string>) =
   const placed = (await caller.post(orders, { model: modelClass.customer }, headers)).body.data
   expect(placed).toMatchObject({ status: 'pending', link: null })
   const newest = async () => (await caller.get(orders)).body.data[0]
-  await expect.poll(newest, { timeout: 20_000 }).toMatchObject({ status: 'completed' })
+  await expect.poll(newest).toMatchObject({ status: 'completed' })
   return (await newest()).link.replace('/tenancy/', '')
 }
 

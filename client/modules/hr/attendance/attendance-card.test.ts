@@ -44,13 +44,11 @@ test('a chosen time counts for one press, and for nobody who is chosen after it'
     installMixin,
   )
   const button = (label: string) =>
-    vi.waitUntil(
-      () =>
-        [...root.querySelectorAll('button')].find(
-          ({ disabled, textContent, attributes }) =>
-            !disabled && (attributes.getNamedItem('aria-label')?.value ?? textContent!.trim()) === label,
-        ),
-      { timeout: 5000 },
+    vi.waitUntil(() =>
+      [...root.querySelectorAll('button')].find(
+        ({ disabled, textContent, attributes }) =>
+          !disabled && (attributes.getNamedItem('aria-label')?.value ?? textContent!.trim()) === label,
+      ),
     )
   const press = async (label: string) => (await button(label)).click()
   const choose = async (id: number) => {
