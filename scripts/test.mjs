@@ -28,8 +28,8 @@ onPostgres.command.unshift(process.execPath, 'scripts/with-postgres.mjs')
 // The lanes take about the same time. Journeys often wait for their pages, so more of them run at once.
 const lanes = [
   [types(), ...(alsoPostgres ? [onPostgres] : [])],
-  [step('server tests', ['server']), step('unit tests', ['unit']), style(['.']), format(['.'])],
-  [step('browser tests', ['browser'], 0.5)],
+  [step('server tests', ['server']), step('unit tests', ['unit'])],
+  [step('browser tests', ['browser'], 0.5), style(['.']), format(['.'])],
 ]
 const results = await runLanes(sideBySide ? lanes : [lanes.flat()])
 
