@@ -6,20 +6,28 @@ import { fairTurns } from './turns'
 
 type Caller = Pick<Context, 'address' | 'token'>
 
-/** The logins that were lately used, and the network addresses from which that was. The latest stand last. */
-const acquainted = new Set<string>()
+// A caller may send anything as his token, also an address.
+const loginOf = ({ token }: Caller) => `login ${token}`
+const placeOf = (caller: Caller) => `from ${networkOf(caller)}`
+
+/**
+ * The logins that were lately used and the network addresses from which that was, each with the line in which it stands. The
+ * latest stand last.
+ */
+const acquainted = new Map<string, string>()
 const most = 20_000
 
-const remember = (name: string) => {
+const remember = (name: string, line: string) => {
   acquainted.delete(name)
-  acquainted.add(name)
-  if (acquainted.size > most) acquainted.delete(acquainted.values().next().value!)
+  acquainted.set(name, line)
+  if (acquainted.size > most) acquainted.delete(acquainted.keys().next().value!)
 }
 
-/** Call it for somebody whose login is valid. */
-export const rememberCaller = ({ token, ...caller }: Caller) => {
-  remember(networkOf(caller))
-  if (token) remember(token)
+/** Call it for somebody whose login is valid. All logins of one user stand in one line, and so do all of one program. */
+export const rememberCaller = (caller: Caller & { user?: { id: number }; api_client?: { id: number } }) => {
+  const { user, api_client } = caller
+  remember(placeOf(caller), placeOf(caller))
+  remember(loginOf(caller), user ? `user ${user.id}` : `program ${api_client?.id}`)
 }
 
 /** Lets callers take turns. Those who call from where nobody has logged in have places of their own, and few of them. */
@@ -28,14 +36,14 @@ const turnsOfCallers = (places: { acquaintances: number; strangers: number; ofOn
   const amongAcquaintances = fairTurns({ all: acquaintances, ofOne })
   const amongStrangers = fairTurns({ all: strangers, ofOne })
   return <T>(caller: Caller, work: () => Promise<T>) => {
-    const line = caller.token && acquainted.has(caller.token) ? caller.token : networkOf(caller)
-    return acquainted.has(line) ? amongAcquaintances(line, work) : amongStrangers(line, work)
+    const line = acquainted.get(loginOf(caller)) ?? acquainted.get(placeOf(caller))
+    return line ? amongAcquaintances(line, work) : amongStrangers(placeOf(caller), work)
   }
 }
 
-/** The embedded database runs one transaction at a time, and the next one should be there when it is free. */
+/** The embedded database runs one transaction at a time. A second one would wait there for a slow one, and be charged with it. */
 const forDatabase = turnsOfCallers(
-  serverSettings.DATABASE_URL ? { acquaintances: 10, strangers: 3, ofOne: 3 } : { acquaintances: 2, strangers: 1 },
+  serverSettings.DATABASE_URL ? { acquaintances: 10, strangers: 3, ofOne: 3 } : { acquaintances: 1, strangers: 1 },
 )
 
 /** The transactions of a caller wait here until it is his turn. */

@@ -71,7 +71,8 @@ const callerOf = (http: HttpContext) => ({
 
 /** Stands before everything that the server answers, pages included. */
 export const takeTurnsToBegin: MiddlewareHandler = async (http, next) => {
-  await beginInTurn(callerOf(http))
+  const refusal: Refusal | void = await beginInTurn(callerOf(http)).catch(refusal => refusal)
+  if (refusal) return asJson(http, refusalBody(refusal, localeOf(http)), refusal.status)
   await next()
 }
 

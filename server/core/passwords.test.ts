@@ -5,11 +5,11 @@ test('nobody waits for a flood of guesses, nor for somebody who enters his own p
   const done: string[] = []
   const guess = (from: string, isStranger = false) =>
     passwordMatches('wrong', null, { from, isStranger }).then(() => done.push(from))
-  const flood = Array.from({ length: 8 }, () => [guess('flood', true), guess('again')]).flat()
+  const flood = Array.from({ length: 30 }, () => [guess('flood', true), guess('again')]).flat()
   await Promise.all([guess('traveller', true), guess('member')])
-  expect(done.length).toBeLessThan(12)
+  expect(done.length).toBeLessThan(45)
   await Promise.all(flood)
-  expect(done).toHaveLength(18)
+  expect(done).toHaveLength(62)
 })
 
 test('a password that would take minutes to compare takes no longer than any other', { timeout: 5000 }, async () => {

@@ -91,6 +91,10 @@ const texts = {
     'لا تكاد تتبقى أي مساحة على الخادم. يرجى إبلاغ من يدير الخادم',
   ],
   too_much: ['This is more than can be sent at once', 'حجم البيانات أكبر مما يمكن إرساله دفعة واحدة'],
+  too_many_at_once: [
+    'Too much was asked for at once. Please try again in a moment',
+    'عدد الطلبات في وقت واحد أكبر من المسموح. يرجى المحاولة بعد قليل',
+  ],
   too_many_entries: ['{field} has too many entries', 'عدد العناصر في حقل {field} أكبر من المسموح'],
   too_many_rows: [
     'This spreadsheet is too large. Please split it into files of up to 20,000 rows',

@@ -1,8 +1,10 @@
+import { Refusal } from './refusal'
+
 interface Line {
+  waiting: { asked: number; enter(): void }[]
   atWork: number
-  /** Milliseconds that its work has taken. */
-  used: number
-  waiting: (() => void)[]
+  /** What waits here counts as asked for at this time, if it was asked for before. */
+  notBefore: number
 }
 
 interface Places {
@@ -12,54 +14,64 @@ interface Places {
   ofOne?: number
 }
 
-/** What counts of one piece of work. A page has quick requests beside its slow report, and these should not wait for long. */
-const mostCounted = 100
+/** A line that takes more than this part of the places falls behind. */
+const fairPart = 1 / 4
+/** Milliseconds that each line has to spare, so that a page does not fall behind by its many requests. */
+const spared = 1000
+/** Milliseconds by which a line falls behind at most, so that nobody waits for ever. */
+const mostBehind = 2000
+/** What waits in one line at most, since all of it is kept in memory. */
+const mostWaiting = 1000
+
+const rankOf = ({ waiting: [next], notBefore }: Line) => Math.max(next.asked, notBefore)
+
+const foremost = (lines: Iterable<Line>) => {
+  let [first] = lines
+  for (const line of lines) if (rankOf(line) < rankOf(first)) first = line
+  return first
+}
 
 /**
- * Lets some work run at a time. The rest waits, each caller's in a line of its own, and the line that has used the least
- * comes next: whoever floods the server waits for himself, and others hardly for him.
+ * Lets some work run at a time. The rest waits, each caller's in a line of its own. Who has come first is served first, but who
+ * takes much counts as having come later: whoever floods the server waits for himself, and others hardly for him.
  */
 export const fairTurns = ({ all, ofOne = all }: Places) => {
+  /** The line that has last got something to wait stands last. */
   const lines = new Map<string, Line>()
   /** The lines that wait and may send more to work. */
   const ready = new Set<Line>()
   let free = all
-  /** What the line had used that sent somebody last. A new line begins there, so that it goes before no one for long. */
-  let reached = 0
-  /**
-   * Of lines that have used the same, the newest and the oldest come by turns. So most who are only passing do not wait for a
-   * multitude, and nobody waits for ever.
-   */
-  let newestFirst = false
 
   const queue = (line: Line) => {
     if (line.waiting.length && line.atWork < ofOne) ready.add(line)
   }
-  const next = () => {
-    let least: Line | undefined
-    for (const line of ready)
-      if (!least || line.used < least.used || (newestFirst && line.used === least.used)) least = line
-    return least
-  }
   const goOn = () => {
-    for (let line = next(); free && line; line = next()) {
+    while (free && ready.size) {
+      const line = foremost(ready)
       ready.delete(line)
-      reached = Math.max(reached, line.used)
-      newestFirst = !newestFirst
       free--
       line.atWork++
-      line.waiting.shift()!()
+      line.waiting.shift()!.enter()
       queue(line)
+    }
+  }
+  /** Forgets lines that have nothing to do and are no longer behind. */
+  const tidy = (now: number) => {
+    for (const [name, { waiting, atWork, notBefore }] of lines) {
+      if (waiting.length || atWork || notBefore > now - spared) return
+      lines.delete(name)
     }
   }
 
   return async <T>(name: string, work: () => Promise<T>) => {
-    const line = lines.get(name) ?? { atWork: 0, used: reached, waiting: [] }
+    const asked = performance.now()
+    tidy(asked)
+    const line = lines.get(name) ?? { waiting: [], atWork: 0, notBefore: 0 }
+    if (line.waiting.length >= mostWaiting) throw new Refusal(429, 'too_many_at_once')
+    lines.delete(name)
     lines.set(name, line)
-    // Who was away for long has not saved up turns.
-    if (!line.waiting.length) line.used = Math.max(line.used, reached - mostCounted)
     await new Promise<void>(enter => {
-      line.waiting.push(enter)
+      line.waiting.push({ asked, enter })
       queue(line)
       goOn()
     })
@@ -67,11 +79,12 @@ export const fairTurns = ({ all, ofOne = all }: Places) => {
     try {
       return await work()
     } finally {
-      line.used += Math.min(performance.now() - began, mostCounted)
+      const now = performance.now()
+      const charged = (now - began) / (fairPart * all)
+      line.notBefore = Math.min(Math.max(line.notBefore, now - spared) + charged, now + mostBehind)
       free++
       line.atWork--
       queue(line)
-      if (!line.atWork && !line.waiting.length) lines.delete(name)
       goOn()
     }
   }

@@ -1,4 +1,5 @@
 import { and, eq, lt, ne } from 'drizzle-orm'
+import { rememberCaller } from '../../core/acquaintances'
 import type { Context } from '../../core/context'
 import { forgetDevice } from './devices'
 import { authCodes, sessions, users } from './tables'
@@ -8,7 +9,7 @@ const hour = 3_600_000
 const newExpiry = () => new Date(Date.now() + 30 * 24 * hour)
 
 /** Logs a user in and returns the token. The token itself is not stored. */
-export const startSession = async ({ db, body }: Context, user_id: number) => {
+export const startSession = async ({ db, body, address }: Context, user_id: number) => {
   const token = newToken()
   const device_token = typeof body.device_token === 'string' && body.device_token ? body.device_token : null
   if (device_token) await forgetDevice({ db }, device_token)
@@ -19,6 +20,7 @@ export const startSession = async ({ db, body }: Context, user_id: number) => {
     device_token,
     expires_at: newExpiry(),
   })
+  rememberCaller({ address, token, user: { id: user_id } })
   return token
 }
 
