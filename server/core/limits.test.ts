@@ -10,7 +10,7 @@ import { realtimePath } from '@contract/realtime'
 import { rewritten, upload } from '../testing/spreadsheets'
 import { serverSettings } from '../settings'
 import { company, suite } from '../testing/suite'
-import { inLineOf } from './acquaintances'
+import { inLineOf, rememberCaller } from './acquaintances'
 import { followRequests } from './goodbye'
 import { asList, asWords } from './query'
 import { serveRealtime } from './realtime'
@@ -63,6 +63,23 @@ test('strangers who fill their places at the database do not keep members waitin
   expect(answered).toBe(false)
   end()
   await Promise.all([...flood, stranger])
+})
+
+test('all logins of a user wait in one line, which only holds so much, and who names an address is not taken for it', async () => {
+  const address = '203.0.113.9'
+  const [phone, browser] = ['phone', 'browser'].map(token => ({ address, token }))
+  for (const caller of [phone, browser]) rememberCaller({ ...caller, user: { id: 1e9 } })
+  let end = () => {}
+  const slow = new Promise<void>(resolve => (end = resolve))
+  onTestFinished(() => end())
+  const flood = Array.from({ length: 1010 }, () => inLineOf(phone)(() => slow).catch(({ status }) => status))
+  await expect(inLineOf(browser)(() => slow)).rejects.toThrow('too_many_at_once')
+  const office = inLineOf({ address })(() => slow)
+  const pretender = inLineOf({ address: '198.51.100.9', token: address })(async () => 'stranger')
+  expect(await pretender).toBe('stranger')
+  end()
+  await office
+  expect(await Promise.all(flood)).toContain(429)
 })
 
 test('texts have a length, which is looked at before any pattern', { timeout: 5000 }, async () => {
