@@ -21,8 +21,6 @@ interface FieldSelect<Name extends string = string> {
   remote?: boolean
   fetch?: (params: any, options: { dontStore: true }) => Promise<{ data?: AnyRecord[] | null } | undefined>
   fetchParams?: (record: AnyRecord, sameRecord: AnyRecord, typed: { search: string }) => AnyRecord
-  /** Loads options as soon as the control gets the focus. For short lists. */
-  eager?: boolean
   filterable?: boolean
   labelField?: string
   valueField?: string

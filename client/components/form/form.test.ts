@@ -384,7 +384,6 @@ it('builds a form from descriptions, in which one choice can depend on another',
       type: 'select',
       select: {
         remote: true,
-        eager: true,
         fetch,
         fetchParams: ({ country }) => ({ country: country?.id }),
         valueName: 'state_id',
@@ -410,7 +409,9 @@ it('builds a form from descriptions, in which one choice can depend on another',
   await vi.waitFor(() => expect(arrived(create)).toEqual([blank]))
 
   await form.setForm({ id: 3 })
-  root.querySelector<HTMLInputElement>('[name=state]')!.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  const state = root.querySelector<HTMLInputElement>('[name=state]')!
+  state.value = 'Giza'
+  state.dispatchEvent(new InputEvent('input', { bubbles: true }))
   await vi.waitFor(() => expect(fetch).toHaveBeenCalledWith({ country: 20 }, { dontStore: true }))
   await submit()
   await vi.waitFor(() => expect(root.querySelectorAll('.invalid-feedback')).toHaveLength(1))
