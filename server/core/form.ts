@@ -29,7 +29,7 @@ export const readForm = (bytes: Buffer<ArrayBuffer>, contentType: string, mostPa
     const headLength = bytes.subarray(at, at + longestHead).indexOf('\r\n\r\n')
     if (headLength < 0 && at + longestHead < bytes.length) throw new Refusal(413, 'too_much')
     const head = bytes.toString('utf8', at, at + headLength)
-    const disposition = /^content-disposition:.*$/im.exec(head)?.[0] ?? ''
+    const disposition = /^content-disposition:[^\r\n]*/im.exec(head)?.[0] ?? ''
     const start = at + headLength + 4
     const end = bytes.indexOf(mark, start)
     const name = nameIn(disposition, fieldName)
