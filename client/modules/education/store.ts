@@ -60,7 +60,11 @@ export const useLmsMembersStore = appStore(
   'modules/lms/members',
   {
     groups: collection<StudyGroup>(),
-    students: collection<GroupStudent>({ path: '/groups/{group_id}/students' }).named('GroupStudent', 'GroupStudents'),
+    students: collection<GroupStudent>({
+      path: '/groups/{group_id}/students',
+      alertMessage: 'lms.student_leaves_group',
+      alertAction: 'shared.remove',
+    }).named('GroupStudent', 'GroupStudents'),
     students_list: collection<ListedStudent>({ path: '/students' }).named('Student', 'Students'),
     sessions: collection<StudySession>(),
     session_articles: collection<Material>(),

@@ -136,7 +136,7 @@ const remove = del(
       before,
       before.filter(id => id !== customer),
     )
-    return done(context, 'deleted')
+    return done(context, 'updated')
   },
   { can: keys },
 )
