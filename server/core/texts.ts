@@ -40,7 +40,7 @@ const texts = {
   imported: ['Imported successfully', 'تم الاستيراد بنجاح'],
   updated: ['Saved successfully', 'تم الحفظ بنجاح'],
   deleted: ['Deleted successfully', 'تم الحذف بنجاح'],
-  invalid: ['Please check the marked fields', 'يرجى مراجعة الحقول المحددة'],
+  invalid: ['Please check what you have entered', 'يرجى مراجعة ما أدخلته'],
   not_json: ['The request could not be read', 'تعذرت قراءة الطلب'],
   not_found: ['This record does not exist', 'هذا السجل غير موجود'],
   forbidden: ['You do not have permission to do this', 'ليست لديك صلاحية للقيام بهذا الإجراء'],
