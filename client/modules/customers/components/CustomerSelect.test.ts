@@ -9,21 +9,30 @@ const saved = { id: 7, company_name: 'Lotus' }
 
 vi.mock('./CustomerFormDialog.vue', () => ({
   default: defineComponent((_, { emit, expose }) => {
-    expose({ open: () => emit('success', saved) })
+    expose({ open: () => setTimeout(() => emit('success', saved)) })
     return () => h('div')
   }),
 }))
 
-it('hands on the customer that was made on the spot, and never its own "add new" entry', async () => {
+const onadd = vi.fn()
+
+it.each([
+  ['chooses the customer that was made on the spot', { addNew: true }, [null, saved]],
+  ['leaves him to a parent that takes him itself', { onadd }, [null]],
+])('%s, and never its own "add new" entry', async (_, offered, chosen) => {
   fakeServer()
-  const [onSelected, onadd] = [vi.fn(), vi.fn()]
-  const { root, unmount } = mount(CustomerSelect, { onSelected, onadd, virtualScroll: false })
+  const [onSelected, choose] = [vi.fn(), vi.fn()]
+  const props = { onSelected, 'onUpdate:modelValue': choose, virtualScroll: false }
+  const { root, unmount } = mount(CustomerSelect, { ...props, ...offered })
   useAuthStore().member = { is_owner: true } as any
   await nextTick()
   root.querySelector<HTMLElement>('.n-base-selection')!.click()
   const entry = await vi.waitUntil(() => document.querySelector<HTMLElement>('.smart-select-add'))
   entry.click()
-  expect([onSelected.mock.calls, onadd.mock.calls]).toEqual([[[saved]], [[saved]]])
+  await vi.waitUntil(() => onSelected.mock.calls.length)
+  expect(onSelected.mock.calls).toEqual([[saved]])
+  expect(choose.mock.calls.flat()).toEqual(chosen)
+  expect(onadd.mock.calls).toEqual('onadd' in offered ? [[saved]] : [])
   unmount()
 })
 
