@@ -16,16 +16,6 @@ const usualNights = 31
 export const needsRooms = (sold: Pick<PackageRow, 'is_hotel_reservation' | 'hotel_reservation_status'>) =>
   sold.is_hotel_reservation && sold.hotel_reservation_status !== 'cancelled'
 
-/** Only for data from before 2026-12-31: the rooms of a package were held although its hotel was switched off. */
-export const keepOlderRooms = ({ db }: Context) =>
-  db
-    .update(packages)
-    .set({ is_hotel_reservation: true, updated_at: packages.updated_at })
-    .where(
-      sql`not ${packages.is_hotel_reservation} and exists (
-        select from ${stays} where ${stays.reservation_id} = ${packages.id} and ${stays.declined_at} is null)`,
-    )
-
 /** Every stay needs its room, unless it is canceled or its package needs none. */
 export const holding = sql`${stays.declined_at} is null and not exists (
   select from ${packages} where ${packages.id} = ${stays.reservation_id}

@@ -8,7 +8,6 @@ import { upload } from '../../testing/spreadsheets'
 import { company } from '../../testing/suite'
 import { countries, states } from '../central/tables'
 import { customerContacts, customers } from '../customers/tables'
-import { keepOlderRooms } from './free'
 import { stays } from './tables'
 
 const path = 'modules/hms'
@@ -218,16 +217,6 @@ test.each([
   expect(detached.status).toBe(409)
   await owner.delete(`${path}/hotels/${other.hotel.id}/room-reservations/${other.id}`)
   expect(await become(on)).toBe(200)
-})
-
-test('a former version left packages without hotel, but with stays: these stay booked', async () => {
-  const { here, owner, newRoom, book, pack } = await open()
-  const room = await newRoom()
-  const { id } = (await book(room, 10, 12)).body.data
-  const sold = await pack({ room_reservation_ids: [id] })
-  await owner.put(`${path}/reservations/${sold.id}`, { is_hotel_reservation: false })
-  await asOwner(here, keepOlderRooms)
-  expect((await book(room, 11, 12)).status).toBe(409)
 })
 
 test('a form that was opened before a colleague attached a stay drops none, and a stay is of one package', async () => {

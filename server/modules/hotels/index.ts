@@ -1,7 +1,6 @@
 import { defineApp } from '../../core/app-module'
 import { availability } from './availability'
 import { agreeOnOlder } from './charged'
-import { keepOlderRooms } from './free'
 import { importHotels, importRooms } from './import'
 import { hotelResource } from './hotels'
 import { packageEndpoints } from './packages'
@@ -27,7 +26,7 @@ export default defineApp({
     ...supplierRates,
     ...Object.values(reports),
   ],
-  needs: { agreed_package_prices: agreeOnOlder, rooms_without_hotel: keepOlderRooms },
+  needs: { agreed_package_prices: agreeOnOlder },
   sample,
   fieldNames,
 })
