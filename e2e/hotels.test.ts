@@ -35,6 +35,23 @@ const addRoom = async (name: string) => {
   return (await prepare(`modules/hms/hotels/${hotel_id}/rooms`, room)).data as { id: number; hotel_id: number }
 }
 
+/** Books a room from the 5th to the 8th of the next month. */
+const bookRoom = async (page: Page, form: Locator, room: RegExp) => {
+  await press(form, 'Find a Room')
+  const search = page.getByRole('dialog', { name: 'Find a Room' })
+  await search.locator('input').first().click()
+  const days = page.locator('.dp--menu')
+  await days.locator('.dp--next, [aria-label*="Next month"]').first().click()
+  for (const date of ['5', '8']) await days.getByText(date, { exact: true }).first().click()
+  await press(days, 'Select')
+  await press(search, 'Filter')
+  await press(search.getByRole('row', { name: room }), 'Book Now')
+  await press(page.getByRole('dialog', { name: 'Room Reservation' }), 'Save and Close')
+  await press(search, 'Filter')
+  await search.getByRole('row', { name: room }).waitFor({ state: 'detached' })
+  await search.getByRole('button', { name: /close/i }).first().click()
+}
+
 test('a new hotel gets a room and its rate; a package with transport and a trip is sold and paid, and its stay is moved', async () => {
   const page = await openPage({ as: owner() })
   await load(page, '/hms/hotels/form')
@@ -68,21 +85,7 @@ test('a new hotel gets a room and its rate; a package with transport and a trip 
   const form = page.getByRole('dialog', { name: /(Create|Edit) Reservation/ })
   await choose(page, form.getByLabel('Customer').first(), 'Cairo Diving Club')
   await form.getByText('Hotel Reservation', { exact: true }).click()
-  await press(form, 'Find a Room')
-  const search = page.getByRole('dialog', { name: 'Find a Room' })
-  const found = search.getByRole('row', { name: /Captain cabin/ })
-  await search.locator('input').first().click()
-  const days = page.locator('.dp--menu')
-  await days.locator('.dp--next, [aria-label*="Next month"]').first().click()
-  for (const date of ['5', '8']) await days.getByText(date, { exact: true }).first().click()
-  await press(days, 'Select')
-  await press(search, 'Filter')
-  await found.getByText(/450/).waitFor()
-  await press(found, 'Book Now')
-  await press(page.getByRole('dialog', { name: 'Room Reservation' }), 'Save and Close')
-  await press(search, 'Filter')
-  await search.getByText('No data found').waitFor()
-  await search.getByRole('button', { name: /close/i }).first().click()
+  await bookRoom(page, form, /Captain cabin.*450/)
 
   await form.getByText('Transportation Reservation', { exact: true }).click()
   await form.getByLabel('Price', { exact: true }).last().fill('120')
@@ -105,6 +108,31 @@ test('a new hotel gets a room and its rate; a package with transport and a trip 
   const stays = async () => (await prepare(`modules/hms/hotels/${id}/room-reservations`)).data
   await expect.poll(async () => (await stays())[0].starts_at).toBe(day(12, 1))
   expect(await stays()).toMatchObject([{ ends_at: day(15, 1), price: 450 }])
+})
+
+test('a package whose room was given away while its hotel was switched off gets another one', async () => {
+  const [gone, free] = [await addRoom('Gone room'), await addRoom('Free room')]
+  const stay = { room_id: gone.id, starts_at: day(5, 1), ends_at: day(8, 1), room_type: 'double' }
+  const book = async () => (await prepare(`modules/hms/hotels/${gone.hotel_id}/room-reservations`, stay)).data.id
+  const [{ id: customer_id }] = (await prepare('modules/common/resources/customers')).data
+  const sold = { customer_id, is_hotel_reservation: false, room_reservation_ids: [await book()] }
+  const { id } = (await prepare('modules/hms/reservations', sold)).data
+  await book()
+
+  const page = await openPage({ as: owner(), expected: /409/ })
+  await load(page, '/hms/reservations')
+  await fromRow(page, page.getByRole('row', { name: new RegExp(`^${id} `) }), 0)
+  const form = page.getByRole('dialog', { name: /(Create|Edit) Reservation/ })
+  await form.getByText('Hotel Reservation', { exact: true }).click()
+  await bookRoom(page, form, /Free room/)
+  await fromRow(page, form.getByRole('row', { name: /Gone room/ }), 1)
+  // Whoever saves before the form has read the package again is asked first.
+  const renewed = page.waitForResponse(answer => answer.url().endsWith(`hms/reservations/${id}`))
+  await page.getByRole('button', { name: 'OK' }).click()
+  await (await renewed).finished()
+  await press(form, 'Update')
+  const rooms = async () => (await prepare(`modules/hms/reservations/${id}`)).data.room_reservations
+  await expect.poll(rooms).toMatchObject([{ room_id: free.id }])
 })
 
 test('in Arabic, a rate for the days from the 3rd to the 5th is of these days', async () => {
