@@ -88,8 +88,12 @@ test('an order in three installments is invoiced and delivered, paid in part and
   await button(page, 'Pay').click()
   await fromMenu(page, /Sphinx Press.*Partly Paid/, 'Create Return')
   await expect.poll(() => total(page)).toBe('2,052 EGP')
-  await page.getByLabel('Qty').fill('2')
+  await page.getByLabel('Qty').fill('1')
   await publish()
+  await page.getByLabel('Qty').fill('2')
+  await button(page, 'Save').click()
+  await choose(page, dialog.locator('.n-base-selection'), 'Cairo', { typed: false })
+  await dialog.waitFor({ state: 'detached' })
 
   await load(page, '/invoices/sales')
   await page.getByRole('row', { name: /Sphinx Press.*2,052 EGP 957.6 EGP Published.*Partly Paid/ }).waitFor()
