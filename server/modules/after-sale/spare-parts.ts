@@ -150,11 +150,12 @@ export const completeParts = async (context: Context, request: RequestRow, sent:
   })
 
   const removed = former.filter(line => line.is_confirmed && !sent.some(({ id }) => id === line.id))
-  if (!removed.length) return completed
+  if (!removed.length || !mayConfirm) return [...completed, ...removed]
   const open = await openParts(context, request.id, former)
-  const isOrdered = ({ id, quantity }: SparePart) =>
-    !open.some(({ part, quantity: left }) => part.id === id && left === quantity)
-  return [...completed, ...removed.filter(line => !mayConfirm || isOrdered(line))]
+  const isOpen = ({ id, quantity }: SparePart) =>
+    open.some(({ part, quantity: left }) => part.id === id && left === quantity)
+  if (!removed.every(isOpen)) throw new Refusal(409, texts.on_delivery_note)
+  return completed
 }
 
 /** A part goes into a unit of the service order. Confirmed parts are not checked again. */

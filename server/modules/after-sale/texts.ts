@@ -72,6 +72,10 @@ export const texts = defineTexts({
     'There are no confirmed parts that wait for a delivery note',
     'لا توجد قطع غيار مؤكدة في انتظار إذن صرف',
   ],
+  on_delivery_note: [
+    'A part that you have removed is on a delivery note of this service order. Please delete that note first',
+    'إحدى القطع التي أزلتها مدرجة في إذن صرف لطلب الخدمة هذا. يرجى حذف الإذن أولًا',
+  ],
   nothing_to_receive: ['No delivery note of this repair is pending', 'لا يوجد إذن صرف معلق لهذا الإصلاح'],
   parts_ordered: ['Parts for service order #{number} are requested', 'مطلوب قطع غيار لطلب الخدمة #{number}'],
   parts_handed_out: [
