@@ -6,6 +6,7 @@ import { computed, ref, type Ref } from 'vue'
 import { payloadOf, type AnyRecord, type Id, type Pagination } from '@/core/crud'
 import { appStore, collection } from '@/core/store'
 import { useBranchStore } from '@/core/stores/branch'
+import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { addItem, openSheets } from './sheets'
 
 export type { PosDevice, PosOrder, PosSession }
@@ -50,6 +51,15 @@ export const usePosStore = appStore(
     // The list shows the orders of one branch, so it is emptied when the user changes the branch, on any page.
     useBranchStore().onBranchChange(() => {
       operator.value.orders = { ...explorerList(), filter: operator.value.orders.filter }
+    })
+    const renewCustomer = (customer: Customer) => {
+      const { clients, sheets } = operator.value
+      for (const known of [...clients.data, ...Object.values(sheets).map(sheet => sheet.customer)])
+        if (known?.id === customer.id) Object.assign(known, customer)
+    }
+    // The driver goes to the address that the cart knows, and that may be corrected on any page.
+    useSharedResourcesStore().$onAction(({ name, after }) => {
+      if (name === 'updateCustomer') after(renewCustomer)
     })
     const activeOperatorSheet = computed(() => operator.value.sheets[operator.value.selectedSheet])
     return {

@@ -1,10 +1,12 @@
 import { posLineAmounts, posOrderTotals, type PosEntry } from '@contract/till'
+import type { Customer } from '@server/modules/customers/record'
 import type { Item } from '@server/modules/items/record'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { keypadOf, keypadValue, pressKey, type KeypadKey } from './keypad'
 import { installMixin } from '@/core/mixin'
 import { fakeServer } from '@/core/testing/fake-server'
+import { useSharedResourcesStore } from '@/core/stores/shared-resources'
 import { mount } from '@/core/testing/mount'
 import { useCardStrip, type StripCard } from '@/components/strip/use-card-strip'
 import { dailyPoints, salesBetween } from './report'
@@ -108,6 +110,19 @@ test('a cart that is paid again after its answer was lost keeps its key, and the
   await pay()
   const [first, again, next] = sent.map(({ data }) => (data as { key: string }).key)
   expect([again === first, next === first]).toEqual([true, false])
+})
+
+test('a customer who is corrected on another page is so in every cart, and in the list from which carts take him', async () => {
+  fakeServer({ 'PUT modules/common/resources/customers/7': { data: { id: 7, address: 'New Road 2' } } })
+  const { operator } = usePosStore()
+  const customer = (id: number) => ({ id, address: 'Old Road 1' }) as Customer
+  addSheet(operator)
+  operator.sheets[1].customer = customer(7)
+  operator.sheets[2].customer = customer(8)
+  operator.clients.data = [customer(7)]
+  await useSharedResourcesStore().updateCustomer({ id: 7, address: 'New Road 2' })
+  const known = [operator.sheets[1].customer, operator.sheets[2].customer, ...operator.clients.data]
+  expect(known.map(one => one?.address)).toEqual(['New Road 2', 'Old Road 1', 'New Road 2'])
 })
 
 test('a cart that closes lets the later ones move down with what they hold', () => {
