@@ -19,6 +19,8 @@ const readBytes = async (request: Request, most: number, refusal: Refusal) => {
   for (let part; (part = (await reader?.read())?.value);) {
     if ((size += part.length) > most) throw refusal
     parts.push(part)
+    // Everybody waits while letters are put together one by one. The pieces of a slow line are much larger.
+    if (parts.length > 10_000 + size / 50) throw tooMuch()
   }
   return Buffer.concat(parts)
 }

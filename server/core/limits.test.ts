@@ -49,6 +49,20 @@ test.each(['modules/common/fm/entries', 'modules/common/printable-templates'])(
   },
 )
 
+test.each([
+  ['as lines, and is read', 60, 200],
+  ['letter by letter, and is refused', 1, 413],
+])('a body comes %s', async (_, length, status) => {
+  const body = new ReadableStream({
+    start: source => {
+      for (let piece = 0; piece < 11_000; piece++) source.enqueue(Buffer.from(' '.repeat(length)))
+      source.close()
+    },
+  })
+  const request = { method: 'POST', headers: { 'tenant-key': tenant.public_key }, body, duplex: 'half' }
+  expect((await app.request('/tenancy/client-logs', request)).status).toBe(status)
+})
+
 test('strangers who fill their places at the database do not keep members waiting', async () => {
   serverSettings.TRUST_PROXY = '1'
   onTestFinished(() => void (serverSettings.TRUST_PROXY = ''))
