@@ -6,7 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 const longestAnswer = 10_000
 
 /** Browsers wait for an answer before they ask again over the same connection. Others must not fill the memory. */
-const mostOfOne = 50
+const mostOfOne = 5
 
 /**
  * Knows the requests that are not answered yet. Returns the function that lets no others begin, and ends when these are

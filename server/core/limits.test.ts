@@ -189,7 +189,7 @@ const answersTo = async (request: string, most: number) => {
 test('a question for another protocol gets the usual answer, and a connection asks only so much at once', async () => {
   const request = (header = '') => `GET /tenancy/central/tenants/none HTTP/1.1\r\nhost: a\r\n${header}\r\n`
   expect(await answersTo(request('connection: upgrade\r\nupgrade: h2c\r\n'), 1)).toEqual(['HTTP/1.1 404'])
-  expect(await answersTo(request().repeat(20), 20)).toHaveLength(20)
+  expect(await answersTo(request().repeat(5), 5)).toHaveLength(5)
   expect(await answersTo(request().repeat(1000), 1000)).toEqual([])
 })
 
