@@ -1,6 +1,8 @@
 import { serve } from '@hono/node-server'
+import { once } from 'node:events'
+import type { IncomingMessage, Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { Server } from 'node:http'
+import { setImmediate } from 'node:timers/promises'
 import Pusher from 'pusher-js'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
@@ -127,6 +129,23 @@ test('a new session may take a channel over before the connection has left it', 
   const { auth } = (await here.owner.post('broadcasting/auth', asked)).body
   for (const event of ['pusher:unsubscribe', 'pusher:subscribe']) pusher.send_event(event, { channel, auth })
   await vi.waitFor(() => expect(received.map(([event]) => event)).toEqual(['pusher:subscription_succeeded']))
+})
+
+const masked = [0, 0, 0, 0]
+test.each([
+  ['frames', [1, 129, ...masked, 65], [0, 129, ...masked, 65]],
+  ['packets', [129, 254, 234, 96, ...masked], [65]],
+])('nobody sends one message in thousands of %s', async (_, beginning, piece) => {
+  const sender = new WebSocket(`ws://localhost:${port}${realtimePath}/app/${realtimeKey}`)
+  const closed = vi.fn<() => void>()
+  sender.on('close', closed).on('error', () => {})
+  const [{ socket }] = (await once(sender, 'upgrade')) as [IncomingMessage]
+  socket.write(Buffer.from(beginning))
+  for (let sent = 0; sent < 10_000 && !closed.mock.calls.length; sent++) {
+    socket.write(Buffer.from(piece))
+    await setImmediate()
+  }
+  expect(closed).toHaveBeenCalled()
 })
 
 test('a position tells whose session it comes from, and only to those who may know', async () => {

@@ -207,9 +207,18 @@ const answerAsUsual = (server: Server, { method, url, rawHeaders }: IncomingMess
   server.emit('connection', socket)
 }
 
+/** Pieces in which one message may arrive, since each takes memory of its own. A slow line brings it in some 120 packets. */
+const mostPieces = 200
+
 /** Accepts websockets at the server's realtime address. */
 export const serveRealtime = (server: Server, database: Database) => {
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024, allowSynchronousEvents: false })
+  const sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: 64 * 1024,
+    maxFragments: mostPieces,
+    maxBufferedChunks: mostPieces,
+    allowSynchronousEvents: false,
+  })
   server.on('upgrade', (request, socket, head) => {
     if (request.url?.startsWith(`${realtimePath}/app/`)) sockets.handleUpgrade(request, socket, head, accept(database))
     else answerAsUsual(server, request, socket, head)
