@@ -141,7 +141,7 @@ const receive = async (database: Database, connection: Connection, { event, chan
   if (typeof event !== 'string' || !event.startsWith('client-')) return
   const name = String(channel)
   const said = connection.channels.get(name)?.part.says?.(data)
-  if (said !== undefined) tell({ channel: name, event, data: said, from: connection.id })
+  if (said !== undefined) await tell({ channel: name, event, data: said, from: connection.id })
 }
 
 /** Browsers send a few messages when they open a page, and a position now and then. */
