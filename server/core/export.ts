@@ -1,4 +1,7 @@
 import { workbookOf, type HeaderCell } from '@contract/workbook'
+import { once } from 'node:events'
+import { setImmediate } from 'node:timers/promises'
+import { Worker } from 'node:worker_threads'
 import writeExcelFile from 'write-excel-file/node'
 import type { LocalText } from './columns'
 import type { Context } from './context'
@@ -6,6 +9,7 @@ import { asDay } from './dates'
 import { asList, asNumber } from './query'
 import { invalid, Refusal } from './refusal'
 import { headingOf, knownLabel, type Locale, type Words } from './texts'
+import { workerFile } from './workers'
 
 type Plain = string | number | boolean | Date | null | undefined
 
@@ -140,28 +144,71 @@ const decimalsOf = (values: unknown[], amount?: boolean) => {
   return needed === 0 ? (amount ? 2 : undefined) : (needed ?? 4)
 }
 
+/** Milliseconds of work after which others get their answers. */
+const longestStretch = 10
+
+/** Maps a long list without keeping others waiting. */
+const inStretches = async <Entry, Result>(entries: Entry[], work: (entry: Entry, index: number) => Result) => {
+  const results: Result[] = []
+  let began = performance.now()
+  for (const [index, entry] of entries.entries()) {
+    results.push(work(entry, index))
+    if (performance.now() - began < longestStretch) continue
+    await setImmediate()
+    began = performance.now()
+  }
+  return results
+}
+
+/** The file of `workbookOf`. Only a long one is worth a thread of its own, which gets the rows in parts. */
+const fileOf = async (workbook: Parameters<typeof workbookOf>[0]) => {
+  const { heads, rows } = workbook
+  if (rows.length <= recordsInPart) return new Uint8Array(await writeExcelFile(...workbookOf(workbook)).toBuffer())
+  const writer = new Worker(workerFile('workbook'), { execArgv: [] })
+  const starts = rows.flatMap((_, index) => (index % recordsInPart ? [] : index))
+  const sendAll = async () => {
+    await inStretches(starts, start =>
+      writer.postMessage(
+        workbookOf({ ...workbook, heads: start ? [] : heads, rows: rows.slice(start, start + recordsInPart) }),
+      ),
+    )
+    writer.postMessage(null)
+  }
+  try {
+    const [[bytes]] = await Promise.all([once(writer, 'message'), sendAll()])
+    return bytes as Uint8Array<ArrayBuffer>
+  } finally {
+    void writer.terminate()
+  }
+}
+
 /**
  * Writes records into a spreadsheet with real numbers and dates, in the caller's language and time zone. That takes a
- * while, so it happens after the transaction.
+ * while, so it happens after the transaction. Only the cells are made before: the records need much more memory, and the
+ * next ones are read when these are gone.
  */
-export const exportRows =
-  <R extends object>(reader: Reader, columns: NoInfer<SheetColumn<R>>[], records: R[]) =>
-  async () => {
-    const { locale, timeZone } = reader
-    refuseLongExport(records.length)
-    const rows = records.map(record => columns.map(column => cellOf(reader, record, column)))
-    const workbook = workbookOf({
+export const exportRows = async <R extends object>(
+  reader: Reader,
+  columns: NoInfer<SheetColumn<R>>[],
+  records: R[],
+) => {
+  const { locale, timeZone } = reader
+  refuseLongExport(records.length)
+  const rows = await inStretches(records, record => columns.map(column => cellOf(reader, record, column)))
+  return async () => {
+    const decimals = await inStretches(columns, ({ amount }, index) =>
+      decimalsOf(
+        rows.map(row => row[index]),
+        amount,
+      ),
+    )
+    const bytes = await fileOf({
       heads: headsOf(locale, columns),
       rows,
       rtl: locale === 'ar',
       timeZone,
-      decimals: index =>
-        decimalsOf(
-          rows.map(row => row[index]),
-          columns[index]?.amount,
-        ),
+      decimals: column => decimals[column],
     })
-    const bytes = new Uint8Array(await writeExcelFile(...workbook).toBuffer())
     return new Response(bytes, {
       headers: {
         'content-type': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
@@ -169,3 +216,4 @@ export const exportRows =
       },
     })
   }
+}
