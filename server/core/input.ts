@@ -1,5 +1,6 @@
 import { getTableColumns, getTableName, is, SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { Parser } from 'htmlparser2'
 import sanitizeHtml from 'sanitize-html'
 import { allowedAttributes, allowedTags, cleanStyle } from '@contract/markup'
 import { westernDigits } from '@contract/values'
@@ -25,15 +26,38 @@ const allowedMarkup: sanitizeHtml.IOptions = {
   allowedSchemesByTag: { img: ['http', 'https', 'data', 'blob'] },
 }
 
-const cleanHtml = (text: string) => sanitizeHtml(text, allowedMarkup)
-
 const wrong = Symbol('wrong')
 const tooLong = Symbol('too long')
 
 const longestText = 65_535
 const longestEmail = 254
-/** Cleaning takes longer the deeper tags are nested. */
-const mostTags = 50_000
+/** Tags, attributes and texts between them, which all take their time. A table of a thousand rows has some 100,000. */
+const mostMarkup = 200_000
+/** Cleaning takes longer the deeper tags are nested. Browsers nest them no deeper. */
+const deepest = 512
+
+/** Reads the text as the cleaner will, but only until it has found too much. That takes a small part of the time. */
+const hasTooMuchMarkup = (text: string) => {
+  let found = 0
+  let depth = 0
+  const count = () => {
+    if (++found > mostMarkup || depth > deepest) throw tooLong
+  }
+  const open = () => {
+    depth++
+    count()
+  }
+  const reader = new Parser({ onopentag: open, onclosetag: () => void depth--, onattribute: count, ontext: count })
+  try {
+    reader.end(text)
+    return false
+  } catch (reason) {
+    if (reason === tooLong) return true
+    throw reason
+  }
+}
+
+const readHtml = (text: string) => (hasTooMuchMarkup(text) ? tooLong : sanitizeHtml(text, allowedMarkup))
 
 export const isEmail = (text: string) =>
   text.length <= longestEmail && /^[^\s@<>"]+@[^\s@<>"][^\s@<>".]*\.[^\s@<>"]+$/.test(text)
@@ -44,7 +68,7 @@ const readText = (column: PgColumn, value: unknown) => {
   const { kind } = markOf(column)
   if (kind === 'code') return text.length > longestText ? tooLong : westernDigits(text)
   if (kind === 'email') return isEmail(text) ? text.toLowerCase() : wrong
-  if (kind === 'html') return text.split('<', mostTags).length < mostTags ? cleanHtml(text) : tooLong
+  if (kind === 'html') return readHtml(text)
   if (kind !== 'longText' && text.length > longestText) return tooLong
   return column.enumValues?.length && !column.enumValues.includes(text) ? wrong : text
 }
