@@ -161,7 +161,7 @@ const inStretches = async <Entry, Result>(entries: Entry[], work: (entry: Entry,
 }
 
 /** The file of `workbookOf`. Only a long one is worth a thread of its own, which gets the rows in parts. */
-const fileOf = async (workbook: Parameters<typeof workbookOf>[0]) => {
+export const fileOf = async (workbook: Parameters<typeof workbookOf>[0]) => {
   const { heads, rows } = workbook
   if (rows.length <= recordsInPart) return new Uint8Array(await writeExcelFile(...workbookOf(workbook)).toBuffer())
   const writer = new Worker(workerFile('workbook'), { execArgv: [] })

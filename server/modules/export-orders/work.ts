@@ -1,10 +1,9 @@
-import { workbookOf } from '@contract/workbook'
 import { and, eq, gt } from 'drizzle-orm'
 import { existsSync } from 'node:fs'
 import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import writeExcelFile from 'write-excel-file/node'
 import type { Context } from '../../core/context'
+import { fileOf } from '../../core/export'
 import { Refusal } from '../../core/refusal'
 import { backgroundTask } from '../../core/tasks'
 import { customerRecord, customerSheet, ownCustomers } from '../customers'
@@ -52,15 +51,7 @@ const writeLater = async (context: Context, order: number, place: string) => {
   context.afterCommit(async () => {
     const heads = [columns.map(({ label }) => label[locale])]
     const rows = parts.flatMap(part => part.rows.map(row => columns.map(({ key }) => row[key])))
-    const bytes = await writeExcelFile(
-      ...workbookOf({
-        heads,
-        rows,
-        rtl: locale === 'ar',
-        timeZone,
-        decimals: () => undefined,
-      }),
-    ).toBuffer()
+    const bytes = await fileOf({ heads, rows, rtl: locale === 'ar', timeZone, decimals: () => undefined })
     await mkdir(dirname(place), { recursive: true })
     await writeFile(`${place}.part`, bytes)
     await rename(`${place}.part`, place)
