@@ -17,8 +17,8 @@ vi.mock('./CustomerFormDialog.vue', () => ({
 const onadd = vi.fn()
 
 it.each([
-  ['chooses the customer that was made on the spot', { addNew: true }, [null, saved]],
-  ['leaves him to a parent that takes him itself', { onadd }, [null]],
+  ['chooses the customer that was made on the spot', { addNew: true }, [saved]],
+  ['leaves him to a parent that takes him itself', { onadd }, []],
 ])('%s, and never its own "add new" entry', async (_, offered, chosen) => {
   fakeServer()
   const [onSelected, choose] = [vi.fn(), vi.fn()]
