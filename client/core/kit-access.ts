@@ -86,7 +86,7 @@ const describePicker = (picker: Part, { selection, menu, role }: Box) => {
     'aria-disabled': disabled || undefined,
   })
   leadToInput(frame, selection)
-  if (input) input.onfocus = () => selection.focusInput()
+  if (input) input.onfocus = () => document.activeElement === input && selection.focusInput()
 }
 
 /** The focus stays in the picker's box. Its attribute names the entry that the arrow keys have reached. */
