@@ -179,7 +179,7 @@ export const orderKind = <Row extends OrderRow>(
   /** If the terms change, the order is no longer executed. Only a declined execution has a reason. */
   const beginAnew = (values: Partial<Row>, before?: Row, changed = false) => {
     if (before && (changed || differs(values, before))) Object.assign(values, { apply_status: 'pending' })
-    if (values.apply_status && values.apply_status !== 'declined') Object.assign(values, { apply_notes: null })
+    if ((values.apply_status ?? before?.apply_status) !== 'declined') Object.assign(values, { apply_notes: null })
   }
 
   /** Refuses a change of terms if the order is already executed. */
