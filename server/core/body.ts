@@ -11,6 +11,8 @@ const megabyte = 2 ** 20
  */
 export const bodySizes = { small: 2 ** 16, usual: megabyte, document: 8 * megabyte, upload: 64 * megabyte }
 
+const mostPieces = 250_000
+
 const readBytes = async (request: Request, most: number, refusal: Refusal) => {
   if (Number(request.headers.get('content-length')) > most) throw refusal
   const parts: Uint8Array[] = []
@@ -19,8 +21,8 @@ const readBytes = async (request: Request, most: number, refusal: Refusal) => {
   for (let part; (part = (await reader?.read())?.value);) {
     if ((size += part.length) > most) throw refusal
     parts.push(part)
-    // Everybody waits while letters are put together one by one. The pieces of a slow line are much larger.
-    if (parts.length > 10_000 + size / 50) throw tooMuch()
+    // Others wait while a file comes letter by letter. Programs that write JSON piece by piece stay far below this.
+    if (parts.length > mostPieces + size / 50) throw tooMuch()
   }
   return Buffer.concat(parts)
 }

@@ -20,6 +20,7 @@ test.each([
   ['attributes', `<b ${many(300_000, n => `a${n} `)}>`],
   ['attributes behind a value that looks like a tag', `<b a='<i c="' ${many(300_000, n => `a${n} `)}">`],
   ['entities', '&amp;'.repeat(300_000)],
+  ['comments in an address', `<a href="${'a'.repeat(100_000)}${'<!---->'.repeat(10_000)}">b</a>`],
   ['tags within each other', '<b>'.repeat(1000)],
 ])('nobody waits for the cleaning of too many %s', async (_, content) => {
   expect(

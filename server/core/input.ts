@@ -33,6 +33,8 @@ const longestText = 65_535
 const longestEmail = 254
 /** Tags, attributes and texts between them, which all take their time. A table of a thousand rows has some 100,000. */
 const mostMarkup = 200_000
+/** In an address, the cleaner cuts out one comment after the other, and copies the rest each time. */
+const weightOfComment = 1000
 /** Cleaning takes longer the deeper tags are nested. Browsers nest them no deeper. */
 const deepest = 512
 
@@ -40,14 +42,19 @@ const deepest = 512
 const hasTooMuchMarkup = (text: string) => {
   let found = 0
   let depth = 0
-  const count = () => {
-    if (++found > mostMarkup || depth > deepest) throw tooLong
+  const count = (weight = 1) => {
+    found += weight
+    if (found > mostMarkup || depth > deepest) throw tooLong
   }
-  const open = () => {
-    depth++
-    count()
-  }
-  const reader = new Parser({ onopentag: open, onclosetag: () => void depth--, onattribute: count, ontext: count })
+  const reader = new Parser({
+    onopentag: () => {
+      depth++
+      count()
+    },
+    onclosetag: () => void depth--,
+    onattribute: (_, value) => count(1 + weightOfComment * (value.split('<!--').length - 1)),
+    ontext: () => count(),
+  })
   try {
     reader.end(text)
     return false

@@ -50,17 +50,14 @@ test.each(['modules/common/fm/entries', 'modules/common/printable-templates'])(
 )
 
 test.each([
-  ['as lines, and is read', 60, 200],
-  ['letter by letter, and is refused', 1, 413],
-])('a body comes %s', async (_, length, status) => {
-  const body = new ReadableStream({
-    start: source => {
-      for (let piece = 0; piece < 11_000; piece++) source.enqueue(Buffer.from(' '.repeat(length)))
-      source.close()
-    },
-  })
-  const request = { method: 'POST', headers: { 'tenant-key': tenant.public_key }, body, duplex: 'half' }
-  expect((await app.request('/tenancy/client-logs', request)).status).toBe(status)
+  ['a program writes it piece by piece', 100_000, 400],
+  ['it comes letter by letter without an end', 300_000, 413],
+])('a file is only refused for its pieces if %s', async (_, pieces, status) => {
+  let left = pieces
+  const body = new ReadableStream({ pull: source => (left-- ? source.enqueue(Buffer.from('a')) : source.close()) })
+  const headers = { 'tenant-key': tenant.public_key, 'content-type': 'multipart/form-data; boundary=b' }
+  const request = { method: 'POST', headers, body, duplex: 'half' }
+  expect((await app.request('/tenancy/modules/common/fm/entries/public', request)).status).toBe(status)
 })
 
 test('strangers who fill their places at the database do not keep members waiting', async () => {
@@ -86,7 +83,7 @@ test('all logins of a user wait in one line, which only holds so much, and who n
   let end = () => {}
   const slow = new Promise<void>(resolve => (end = resolve))
   onTestFinished(() => end())
-  const flood = Array.from({ length: 1010 }, () => inLineOf(phone)(() => slow).catch(({ status }) => status))
+  const flood = Array.from({ length: 3010 }, () => inLineOf(phone)(() => slow).catch(({ status }) => status))
   await expect(inLineOf(browser)(() => slow)).rejects.toThrow('too_many_at_once')
   const office = inLineOf({ address })(() => slow)
   const pretender = inLineOf({ address: '198.51.100.9', token: address })(async () => 'stranger')

@@ -48,8 +48,8 @@ test('whoever has taken much waits longer, but not for ever', async () => {
 
 test('of one caller only so much waits, and all of that is answered', async () => {
   const inTurn = fairTurns({ all: 1 })
-  const asked = await Promise.allSettled(Array.from({ length: 1100 }, () => inTurn('a', () => Promise.resolve())))
-  expect(asked.filter(({ status }) => status === 'fulfilled')).toHaveLength(1001)
+  const asked = await Promise.allSettled(Array.from({ length: 3100 }, () => inTurn('a', () => Promise.resolve())))
+  expect(asked.filter(({ status }) => status === 'fulfilled')).toHaveLength(3001)
 })
 
 test('work that fails gives its place back', async () => {

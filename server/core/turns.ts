@@ -20,8 +20,8 @@ const fairPart = 1 / 4
 const spared = 1000
 /** Milliseconds by which a line falls behind at most, so that nobody waits for ever. */
 const mostBehind = 2000
-/** What waits in one line at most, since all of it is kept in memory. */
-const mostWaiting = 1000
+/** What waits in one line at most, since all of it is kept in memory. In an office, browsers ask for six things at once each. */
+const mostWaiting = 3000
 
 const rankOf = ({ waiting: [next], notBefore }: Line) => Math.max(next.asked, notBefore)
 
