@@ -1,13 +1,17 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { serverSettings } from '../settings'
 import type { Context } from './context'
+import { readCredentials } from './credentials'
 import { networkOf } from './network'
 import { fairTurns } from './turns'
 
 type Caller = Pick<Context, 'address' | 'token'>
 
-// A caller may send anything as his token, also an address.
-const loginOf = ({ token }: Caller) => `login ${token}`
+/** A caller may send anything as his token, also an address, and a program writes its name in many ways. */
+const loginOf = ({ token = '' }: Caller) => {
+  const { id, key } = readCredentials(token) ?? {}
+  return id ? `program ${id} ${key}` : `login ${token}`
+}
 const placeOf = (caller: Caller) => `from ${networkOf(caller)}`
 
 /**
@@ -23,6 +27,8 @@ const remember = (name: string, line: string) => {
   if (acquainted.size > most) acquainted.delete(acquainted.keys().next().value!)
 }
 
+const lineOf = (caller: Caller) => acquainted.get(loginOf(caller)) ?? acquainted.get(placeOf(caller))
+
 /** Call it for somebody whose login is valid. All logins of one user stand in one line, and so do all of one program. */
 export const rememberCaller = (caller: Caller & { user?: { id: number }; api_client?: { id: number } }) => {
   const { user, api_client } = caller
@@ -36,8 +42,10 @@ const turnsOfCallers = (places: { acquaintances: number; strangers: number; ofOn
   const amongAcquaintances = fairTurns({ all: acquaintances, ofOne })
   const amongStrangers = fairTurns({ all: strangers, ofOne })
   return <T>(caller: Caller, work: () => Promise<T>) => {
-    const line = acquainted.get(loginOf(caller)) ?? acquainted.get(placeOf(caller))
-    return line ? amongAcquaintances(line, work) : amongStrangers(placeOf(caller), work)
+    const line = lineOf(caller)
+    // After a restart, a whole office is unknown. Whoever is recognized meanwhile costs the others there nothing.
+    const isHis = () => lineOf(caller) === line
+    return line ? amongAcquaintances(line, work, isHis) : amongStrangers(placeOf(caller), work, isHis)
   }
 }
 

@@ -63,7 +63,8 @@ export const fairTurns = ({ all, ofOne = all }: Places) => {
     }
   }
 
-  return async <T>(name: string, work: () => Promise<T>) => {
+  /** Somebody may turn out to belong into another line while he is served; then `isHis` says that this one is not charged. */
+  return async <T>(name: string, work: () => Promise<T>, isHis = () => true) => {
     const asked = performance.now()
     tidy(asked)
     const line = lines.get(name) ?? { waiting: [], atWork: 0, notBefore: 0 }
@@ -81,7 +82,7 @@ export const fairTurns = ({ all, ofOne = all }: Places) => {
     } finally {
       const now = performance.now()
       const charged = (now - began) / (fairPart * all)
-      line.notBefore = Math.min(Math.max(line.notBefore, now - spared) + charged, now + mostBehind)
+      if (isHis()) line.notBefore = Math.min(Math.max(line.notBefore, now - spared) + charged, now + mostBehind)
       free++
       line.atWork--
       queue(line)

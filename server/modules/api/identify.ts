@@ -2,6 +2,7 @@ import { accessKey } from '@contract/apps'
 import { and, eq, isNull } from 'drizzle-orm'
 import { timingSafeEqual } from 'node:crypto'
 import type { Context } from '../../core/context'
+import { readCredentials } from '../../core/credentials'
 import { unseal } from '../../core/sealed'
 import { isAddressAllowed } from '../settings/secure-access'
 import { settingValue } from '../settings/values'
@@ -11,15 +12,6 @@ import { apiClients } from './tables'
 const isSame = (one: string, other: string) => {
   const [left, right] = [one, other].map(text => Buffer.from(text))
   return left.length === right.length && timingSafeEqual(left, right)
-}
-
-/**
- * The program's identity, such as `3@demo.example.com`, takes the place of the user name, and its private key that of
- * the password.
- */
-const readCredentials = (header: string) => {
-  const [, id, key] = /^(\d{1,9})(?:@[^:]*)?:(.+)$/.exec(Buffer.from(header.slice(6), 'base64').toString()) ?? []
-  return id ? { id: Number(id), key } : undefined
 }
 
 /** Lets an outside program in. It has only the rights that were given to it. */
