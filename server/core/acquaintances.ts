@@ -36,7 +36,7 @@ export const rememberCaller = (caller: Caller & { user?: { id: number }; api_cli
   remember(loginOf(caller), user ? `user ${user.id}` : `program ${api_client?.id}`)
 }
 
-/** Lets callers take turns. Those who call from where nobody has logged in have places of their own, and few of them. */
+/** Lets callers take turns. All who call from where nobody has logged in stand in one line together, with few of them at a time. */
 const turnsOfCallers = (places: { acquaintances: number; strangers: number; ofOne?: number }) => {
   const { acquaintances, strangers, ofOne } = places
   const amongAcquaintances = fairTurns({ all: acquaintances, ofOne })
@@ -45,7 +45,8 @@ const turnsOfCallers = (places: { acquaintances: number; strangers: number; ofOn
     const line = lineOf(caller)
     // After a restart, a whole office is unknown. Whoever is recognized meanwhile costs the others there nothing.
     const isHis = () => lineOf(caller) === line
-    return line ? amongAcquaintances(line, work, isHis) : amongStrangers(placeOf(caller), work, isHis)
+    if (line) return amongAcquaintances(line, work, isHis)
+    return amongStrangers(placeOf(caller), () => amongAcquaintances('strangers', work, isHis), isHis)
   }
 }
 

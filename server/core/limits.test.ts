@@ -60,36 +60,37 @@ test.each([
   expect((await app.request('/tenancy/modules/common/fm/entries/public', request)).status).toBe(status)
 })
 
-test('strangers who fill their places at the database do not keep members waiting', async () => {
+test('a flood of strangers keeps no member waiting at the database', async () => {
   serverSettings.TRUST_PROXY = '1'
   onTestFinished(() => void (serverSettings.TRUST_PROXY = ''))
   await owner.get('auth/user')
   const address = '203.0.113.7'
-  let end = () => {}
-  const slow = new Promise<void>(resolve => (end = resolve))
-  const flood = Array.from({ length: 20 }, () => inLineOf({ address })(() => slow))
-  let answered = false
-  const stranger = visitor.get('auth/user', { 'x-forwarded-for': address }).then(() => (answered = true))
+  let served = 0
+  const serve = () => pause(20).then(() => served++)
+  const flood = Array.from({ length: 200 }, () => inLineOf({ address })(serve))
+  const stranger = visitor.get('auth/user', { 'x-forwarded-for': address }).then(() => served)
   expect((await owner.get('auth/user')).status).toBe(200)
-  expect(answered).toBe(false)
-  end()
-  await Promise.all([...flood, stranger])
+  expect(served).toBeLessThan(100)
+  expect(await stranger).toBeGreaterThan(190)
+  await Promise.all(flood)
 })
 
-test('all logins of a user wait in one line, which only holds so much, and who names an address is not taken for it', async () => {
-  const address = '203.0.113.9'
-  const [phone, browser] = ['phone', 'browser'].map(token => ({ address, token }))
+const office = { address: '203.0.113.9' }
+const [phone, browser] = ['phone', 'browser'].map(token => ({ ...office, token }))
+
+test.each([
+  ['the logins of a user', phone, browser, office],
+  ['those at an address', office, { ...office, token: 'wrong' }, { address: '198.51.100.9', token: office.address }],
+])('%s wait in one line, which only holds so much, and nobody else there', async (_, flooding, same, other) => {
   for (const caller of [phone, browser]) rememberCaller({ ...caller, user: { id: 1e9 } })
   let end = () => {}
   const slow = new Promise<void>(resolve => (end = resolve))
   onTestFinished(() => end())
-  const flood = Array.from({ length: 3010 }, () => inLineOf(phone)(() => slow).catch(({ status }) => status))
-  await expect(inLineOf(browser)(() => slow)).rejects.toThrow('too_many_at_once')
-  const office = inLineOf({ address })(() => slow)
-  const pretender = inLineOf({ address: '198.51.100.9', token: address })(async () => 'stranger')
-  expect(await pretender).toBe('stranger')
+  const flood = Array.from({ length: 3010 }, () => inLineOf(flooding)(() => slow).catch(({ status }) => status))
+  const served = inLineOf(other)(() => slow)
+  await expect(inLineOf(same)(() => slow)).rejects.toThrow('too_many_at_once')
   end()
-  await office
+  await served
   expect(await Promise.all(flood)).toContain(429)
 })
 

@@ -8,7 +8,7 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 /** Node.js has four threads for what takes long. Hashes may keep two of them; answers are packed in the others. */
 const inTurn = fairTurns({ all: 2 })
 /** A flood of guesses must not keep members waiting, so all strangers together stand in one of these lines. */
-const amongStrangers = fairTurns({ all: 2 })
+const amongStrangers = fairTurns({ all: 2, latestFirst: true })
 
 /** Each guess costs 32 MB and some tenths of a second. Each hash stores its cost, so the cost can rise later. */
 const cost = [2 ** 15, 8, 3]

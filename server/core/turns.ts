@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { Refusal } from './refusal'
 
 interface Line {
@@ -12,6 +13,8 @@ interface Places {
   all: number
   /** How much of it may come from one line. */
   ofOne?: number
+  /** Among so many that not all can be served, the one who has come last is served first, as long as he has not taken much. */
+  latestFirst?: boolean
 }
 
 /** A line that takes more than this part of the places falls behind. */
@@ -23,31 +26,33 @@ const mostBehind = 2000
 /** What waits in one line at most, since all of it is kept in memory. In an office, browsers ask for six things at once each. */
 const mostWaiting = 3000
 
-const rankOf = ({ waiting: [next], notBefore }: Line) => Math.max(next.asked, notBefore)
-
-const foremost = (lines: Iterable<Line>) => {
-  let [first] = lines
-  for (const line of lines) if (rankOf(line) < rankOf(first)) first = line
-  return first
-}
+/** Milliseconds after which somebody is told that too much of his waits. Otherwise he would ask again at once, for ever. */
+const pauseOfRefused = 1000
 
 /**
  * Lets some work run at a time. The rest waits, each caller's in a line of its own. Who has come first is served first, but who
  * takes much counts as having come later: whoever floods the server waits for himself, and others hardly for him.
  */
-export const fairTurns = ({ all, ofOne = all }: Places) => {
+export const fairTurns = ({ all, ofOne = all, latestFirst = false }: Places) => {
   /** The line that has last got something to wait stands last. */
   const lines = new Map<string, Line>()
   /** The lines that wait and may send more to work. */
   const ready = new Set<Line>()
   let free = all
 
+  const rankOf = ({ waiting: [{ asked }], notBefore }: Line) =>
+    notBefore > asked ? notBefore : latestFirst ? -asked : asked
+  const foremost = () => {
+    let [first] = ready
+    for (const line of ready) if (rankOf(line) < rankOf(first)) first = line
+    return first
+  }
   const queue = (line: Line) => {
     if (line.waiting.length && line.atWork < ofOne) ready.add(line)
   }
   const goOn = () => {
     while (free && ready.size) {
-      const line = foremost(ready)
+      const line = foremost()
       ready.delete(line)
       free--
       line.atWork++
@@ -68,7 +73,10 @@ export const fairTurns = ({ all, ofOne = all }: Places) => {
     const asked = performance.now()
     tidy(asked)
     const line = lines.get(name) ?? { waiting: [], atWork: 0, notBefore: 0 }
-    if (line.waiting.length >= mostWaiting) throw new Refusal(429, 'too_many_at_once')
+    if (line.waiting.length >= mostWaiting) {
+      await pause(pauseOfRefused)
+      throw new Refusal(429, 'too_many_at_once')
+    }
     lines.delete(name)
     lines.set(name, line)
     await new Promise<void>(enter => {
