@@ -350,11 +350,11 @@ test('parts leave the stock once they are confirmed: short, denied, ordered agai
   await made(owner.post(`${requests}/repair/${id}/receive-parts`))
   expect(await status()).toBe('received')
 
-  const added = part(request, 2, { is_confirmed: true })
-  const withoutFormer = await repair(id, { items: JSON.stringify([added]) })
-  expect([withoutFormer.status, withoutFormer.body.message]).toEqual([409, expect.stringContaining('delivery note')])
-  parts = (await saved(...parts, added)).items
-  expect(parts.map(({ quantity }: any) => quantity)).toEqual([5, 2])
+  // Parts that have left the stock stay on the repair, whatever a form sends, and it is told so.
+  const { title, data } = (await repair(id, { items: JSON.stringify([part(request, 2, { is_confirmed: true })]) })).body
+  expect(title).toMatch(/stays until/)
+  parts = data.items
+  expect(parts.map(({ quantity }: any) => quantity)).toEqual([2, 5])
   expect(await status()).toBe('confirmed')
   await made(order())
   await made(owner.put(`${notes}/${(await pending())[0]}/state`, { value: 'completed' }))
@@ -491,9 +491,8 @@ test('a part that was faulty is billed when its replacement is free, and one tha
   const { here, owner, lotus, toner, serve, repair, part, stock, warehouse } = await workshop()
   await stock(7)
   const request = await serve([5000, 300, 0, 0])
-  let parts: object[] = []
-  const handOut = async (...added: object[]) => {
-    parts = (await made(repair(request.id, { items: JSON.stringify([...parts, ...added]) }))).items
+  const handOut = async (...parts: object[]) => {
+    await made(repair(request.id, { items: JSON.stringify(parts) }))
     await made(owner.post(`${requests}/repair/${request.id}/order-parts`))
     await made(owner.post(`${requests}/repair/${request.id}/receive-parts`))
   }

@@ -7,7 +7,7 @@ import { now } from '../../core/dates'
 import { get, post } from '../../core/endpoint'
 import { changingTables, onEventOf } from '../../core/events'
 import { kilometersBetween, readPoint } from '../../core/places'
-import { asIds } from '../../core/query'
+import { asIds, asList } from '../../core/query'
 import { linked, one, record, tie, type Field, type RecordFrom } from '../../core/record'
 import { forbidden, Refusal, type FieldErrors } from '../../core/refusal'
 import { resource } from '../../core/resource'
@@ -207,7 +207,11 @@ const save = async (context: Context) => {
     return done(context, 'updated', await confirmParts(context, stored))
   }
   const sent = reshaped(context.body, { service_id: request.id })
-  if (stored) return done(context, 'updated', await repairResource.update(context, stored.id, sent))
+  if (stored) {
+    const saved = await repairResource.update(context, stored.id, sent)
+    const staysFull = sent.items !== undefined && saved.items.length > asList(sent.items).length
+    return done(context, staysFull ? texts.parts_stay : 'updated', saved)
+  }
   const { repair_type, warehouse_id, contact_phone } = await shownRepair(context, request)
   // The version is only for the case that somebody else has begun the repair in the meantime.
   const begun = reshaped(sent, ({ version: _, ...given }) => ({ repair_type, warehouse_id, contact_phone, ...given }))

@@ -150,12 +150,11 @@ export const completeParts = async (context: Context, request: RequestRow, sent:
   })
 
   const removed = former.filter(line => line.is_confirmed && !sent.some(({ id }) => id === line.id))
-  if (!removed.length || !mayConfirm) return [...completed, ...removed]
+  if (!removed.length) return completed
   const open = await openParts(context, request.id, former)
-  const isOpen = ({ id, quantity }: SparePart) =>
-    open.some(({ part, quantity: left }) => part.id === id && left === quantity)
-  if (!removed.every(isOpen)) throw new Refusal(409, texts.on_delivery_note)
-  return completed
+  const isOrdered = ({ id, quantity }: SparePart) =>
+    !open.some(({ part, quantity: left }) => part.id === id && left === quantity)
+  return [...completed, ...removed.filter(line => !mayConfirm || isOrdered(line))]
 }
 
 /** A part goes into a unit of the service order. Confirmed parts are not checked again. */

@@ -72,9 +72,9 @@ export const texts = defineTexts({
     'There are no confirmed parts that wait for a delivery note',
     'لا توجد قطع غيار مؤكدة في انتظار إذن صرف',
   ],
-  on_delivery_note: [
-    'A part that you have removed is on a delivery note of this service order. Please delete that note first',
-    'إحدى القطع التي أزلتها مدرجة في إذن صرف لطلب الخدمة هذا. يرجى حذف الإذن أولًا',
+  parts_stay: [
+    'Saved. A part that is on a delivery note stays until that note is deleted',
+    'تم الحفظ. القطعة المدرجة في إذن صرف تبقى حتى يُحذف الإذن',
   ],
   nothing_to_receive: ['No delivery note of this repair is pending', 'لا يوجد إذن صرف معلق لهذا الإصلاح'],
   parts_ordered: ['Parts for service order #{number} are requested', 'مطلوب قطع غيار لطلب الخدمة #{number}'],
