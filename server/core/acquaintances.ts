@@ -36,23 +36,25 @@ export const rememberCaller = (caller: Caller & { user?: { id: number }; api_cli
   remember(loginOf(caller), user ? `user ${user.id}` : `program ${api_client?.id}`)
 }
 
-/** Lets callers take turns. All who call from where nobody has logged in stand in one line together, with few of them at a time. */
-const turnsOfCallers = (places: { acquaintances: number; strangers: number; ofOne?: number }) => {
-  const { acquaintances, strangers, ofOne } = places
-  const amongAcquaintances = fairTurns({ all: acquaintances, ofOne })
+/**
+ * Lets callers take turns. Those who call from where nobody has logged in do so among themselves: to the others they are one
+ * caller, who sends only so many `strangers` at a time.
+ */
+const turnsOfCallers = ({ all, strangers, ofOne }: { all: number; strangers: number; ofOne?: number }) => {
+  const amongAll = fairTurns({ all, ofOne })
   const amongStrangers = fairTurns({ all: strangers, ofOne })
   return <T>(caller: Caller, work: () => Promise<T>) => {
     const line = lineOf(caller)
     // After a restart, a whole office is unknown. Whoever is recognized meanwhile costs the others there nothing.
     const isHis = () => lineOf(caller) === line
-    if (line) return amongAcquaintances(line, work, isHis)
-    return amongStrangers(placeOf(caller), () => amongAcquaintances('strangers', work, isHis), isHis)
+    if (line) return amongAll(line, work, isHis)
+    return amongStrangers(placeOf(caller), () => amongAll('strangers', work, isHis), isHis)
   }
 }
 
 /** The embedded database runs one transaction at a time. A second one would wait there for a slow one, and be charged with it. */
 const forDatabase = turnsOfCallers(
-  serverSettings.DATABASE_URL ? { acquaintances: 10, strangers: 3, ofOne: 3 } : { acquaintances: 1, strangers: 1 },
+  serverSettings.DATABASE_URL ? { all: 10, strangers: 3, ofOne: 3 } : { all: 1, strangers: 1 },
 )
 
 /** The transactions of a caller wait here until it is his turn. */
@@ -61,7 +63,7 @@ export const inLineOf =
   <T>(work: () => Promise<T>) =>
     forDatabase(caller, work)
 
-const forLargeRequests = turnsOfCallers({ acquaintances: 8, strangers: 4, ofOne: 2 })
+const forLargeRequests = turnsOfCallers({ all: 12, strangers: 3, ofOne: 3 })
 /** Milliseconds after which a large request gives its place to the next, because it may come over a slow line. */
 const longestHold = 5000
 
@@ -75,7 +77,7 @@ export const withLargeRequest = async <T>(caller: Caller, work: () => Promise<T>
   return answer
 }
 
-const beginnings = turnsOfCallers({ acquaintances: 1, strangers: 1 })
+const beginnings = turnsOfCallers({ all: 1, strangers: 1 })
 const whatElseWaits = () => new Promise<void>(resolve => void setImmediate(resolve))
 
 /** Requests and messages begin one after the other, and the server does what else waits in between. */

@@ -13,7 +13,7 @@ interface Places {
   all: number
   /** How much of it may come from one line. */
   ofOne?: number
-  /** Among so many that not all can be served, the one who has come last is served first, as long as he has not taken much. */
+  /** Where a crowd never ends, whoever has come last is served first, unless he has taken much. Otherwise nobody is served in time. */
   latestFirst?: boolean
 }
 
@@ -25,7 +25,6 @@ const spared = 1000
 const mostBehind = 2000
 /** What waits in one line at most, since all of it is kept in memory. In an office, browsers ask for six things at once each. */
 const mostWaiting = 3000
-
 /** Milliseconds after which somebody is told that too much of his waits. Otherwise he would ask again at once, for ever. */
 const pauseOfRefused = 1000
 
@@ -68,7 +67,7 @@ export const fairTurns = ({ all, ofOne = all, latestFirst = false }: Places) => 
     }
   }
 
-  /** Somebody may turn out to belong into another line while he is served; then `isHis` says that this one is not charged. */
+  /** While he is served, a caller may turn out to belong into another line. Then this one is not his, and is not charged. */
   return async <T>(name: string, work: () => Promise<T>, isHis = () => true) => {
     const asked = performance.now()
     tidy(asked)

@@ -209,8 +209,10 @@ const save = async (context: Context) => {
   const sent = reshaped(context.body, { service_id: request.id })
   if (stored) {
     const saved = await repairResource.update(context, stored.id, sent)
-    const staysFull = sent.items !== undefined && saved.items.length > asList(sent.items).length
-    return done(context, staysFull ? texts.parts_stay : 'updated', saved)
+    // For those who may not confirm parts, every confirmed one stays, on a note or not.
+    const mayRemove = sent.items !== undefined && context.can(confirming)
+    const stay = mayRemove && saved.items.length > asList(sent.items).length
+    return done(context, stay ? texts.parts_stay : 'updated', saved)
   }
   const { repair_type, warehouse_id, contact_phone } = await shownRepair(context, request)
   // The version is only for the case that somebody else has begun the repair in the meantime.
