@@ -36,6 +36,9 @@ export const rememberCaller = (caller: Caller & { user?: { id: number }; api_cli
   remember(loginOf(caller), user ? `user ${user.id}` : `program ${api_client?.id}`)
 }
 
+/** Call it for somebody whose login is not valid any more. He no longer stands in the line of its user. */
+export const forgetLogin = (caller: Caller) => void acquainted.delete(loginOf(caller))
+
 /**
  * Lets callers take turns. Those who call from where nobody has logged in do so among themselves: to the others they are one
  * caller, who sends only so many `strangers` at a time.

@@ -2,7 +2,7 @@ import { Hono, type Context as HttpContext, type MiddlewareHandler } from 'hono'
 import { cors } from 'hono/cors'
 import { offsetOfZone, timeZoneNamed, zoneBehind } from '@contract/time-zones'
 import { serverSettings } from '../settings'
-import { beginInTurn, inLineOf, rememberCaller, withLargeRequest } from './acquaintances'
+import { beginInTurn, forgetLogin, inLineOf, rememberCaller, withLargeRequest } from './acquaintances'
 import { Written } from './answers'
 import { watchOffered } from './asking'
 import { bodySizes, readBody, sizeOf } from './body'
@@ -141,6 +141,7 @@ const answer = async (http: HttpContext, database: Database, endpoint: Endpoint,
   const admit = async (asking: Context) => {
     await callers().identify(asking)
     if (asking.user || asking.api_client) rememberCaller(asking)
+    else forgetLogin(asking)
     const refusal = refusalOf(asking, endpoint)
     if (refusal) throw refusal
     const origin = originOf(http)

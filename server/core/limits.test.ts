@@ -68,10 +68,11 @@ test('a flood of strangers keeps no member waiting at the database', async () =>
   let served = 0
   const serve = () => pause(20).then(() => served++)
   const flood = Array.from({ length: 200 }, () => inLineOf({ address })(serve))
-  const stranger = visitor.get('auth/user', { 'x-forwarded-for': address }).then(() => served)
+  const from = { 'x-forwarded-for': address }
+  const strangers = ['auth/user', 'central/files/1/x/y'].map(path => visitor.get(path, from).then(() => served))
   expect((await owner.get('auth/user')).status).toBe(200)
   expect(served).toBeLessThan(100)
-  expect(await stranger).toBeGreaterThan(190)
+  for (const late of await Promise.all(strangers)) expect(late).toBeGreaterThan(190)
   await Promise.all(flood)
 })
 
@@ -92,6 +93,20 @@ test.each([
   end()
   await served
   expect(await Promise.all(flood)).toContain(429)
+})
+
+test('whoever has an ended login waits at his address, and not with its user', async () => {
+  serverSettings.TRUST_PROXY = '1'
+  onTestFinished(() => void (serverSettings.TRUST_PROXY = ''))
+  for (const caller of [phone, browser]) rememberCaller({ ...caller, user: { id: 1e9 } })
+  await visitor.get('auth/user', { authorization: `Bearer ${phone.token}`, 'x-forwarded-for': office.address })
+  let end = () => {}
+  const slow = new Promise<void>(resolve => (end = resolve))
+  const flood = Array.from({ length: 3010 }, () => inLineOf(browser)(() => slow).catch(() => {}))
+  const served = inLineOf(phone)(async () => 'served')
+  end()
+  expect(await served).toBe('served')
+  await Promise.all(flood)
 })
 
 test('texts have a length, which is looked at before any pattern', { timeout: 5000 }, async () => {

@@ -110,7 +110,8 @@ const view = async (context: Context) => answerFile(context, await transaction(c
 const viewByAddress = async (context: Context) => {
   const tenant = Number(context.params.tenant)
   if (!Number.isSafeInteger(tenant)) throw notFound()
-  const file = await answerFile(context, await context.database.tenant(tenant, db => findBySlug({ ...context, db })))
+  const found = await context.inLine!(() => context.database.tenant(tenant, db => findBySlug({ ...context, db })))
+  const file = await answerFile(context, found)
   countTraffic(context.database, tenant, [file])
   return file
 }
