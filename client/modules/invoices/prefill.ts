@@ -40,6 +40,8 @@ export const fromOrderLines = (order: SalesOrder): InvoiceFormPrefill => ({
 export const prefillFromOrder = (order: SalesOrder): InvoiceFormPrefill => ({
   ...fromOrderLines(order),
   ...picked(order, ['payment_type', 'pay_starts_at', 'pay_ends_at']),
+  // Nobody has paid a new period of a subscription yet, however its first order was paid.
+  ...(order.is_renewal && { payment_type: 'installment' }),
   target: order,
   invoiceable: order.customer,
   sales_order_id: order.id,

@@ -1,6 +1,6 @@
 import { visitTypeGroup, type CallResult } from '@contract/crm'
 import { modelClass } from '@contract/models'
-import { eq, isNull, or } from 'drizzle-orm'
+import { and, eq, isNull, or } from 'drizzle-orm'
 import { readPoint } from '../../core/places'
 import type { SampleMember, Seeding } from '../../core/seeding'
 import { bankAccounts } from '../books/tables'
@@ -149,8 +149,9 @@ export const sample = async (seeding: Seeding) => {
       },
     )
 
-  // Monthly renewals of a subscription are paid in cash and need no call.
-  const sold = or(isNull(salesOrders.subscription_id), eq(salesOrders.payment_type, 'installment'))
+  // A subscription that is paid in cash needs no call, and neither do its renewals.
+  const inParts = and(eq(salesOrders.payment_type, 'installment'), eq(salesOrders.is_renewal, false))
+  const sold = or(isNull(salesOrders.subscription_id), inParts)
   const orders = await db.select().from(salesOrders).where(sold).orderBy(salesOrders.id)
   const lines = await db.select().from(salesOrderItems).orderBy(salesOrderItems.item_id, salesOrderItems.id)
   for (const [index, order] of orders.entries()) {

@@ -95,7 +95,8 @@ const followPaymentType = async (context: Context, invoice: InvoiceRow, wishes: 
   if (invoice.payment_type === 'cash') {
     if (!changed) return
     const order = isNew && invoice.sales_order_id ? await findOrder(context, invoice.sales_order_id) : undefined
-    if ([before, order].some(agreed => agreed?.payment_type === 'installment')) await checkNoPlan(context, document)
+    const isPlanned = [before, order].some(agreed => agreed?.payment_type === 'installment') || order?.is_renewal
+    if (isPlanned) await checkNoPlan(context, document)
     // Whoever chooses cash on a later day has received it now.
     const isLater = !isNew && !(await enteredToday(context))(before)
     await collectInCash(context, document, isLater ? { ...payment, completed_at: now(context) } : payment)

@@ -507,6 +507,19 @@ test('a subscription makes one pending copy for each later period, also of those
   expect([first, february, march].map(({ member_id }) => member_id)).toEqual([owner.id, successor.id, successor.id])
   await owner.delete(`${orders}/${march.id}`)
   expect(await renewed()).toHaveLength(2)
+
+  // Nobody has paid it yet, so no invoice says that he has. Older renewals still have the terms of the first order.
+  expect(february.payment_type).toBe('installment')
+  await asOwner(here, ({ db }) => db.update(salesOrders).set({ payment_type: 'cash' }))
+  const terms = {
+    invoiceable_id: order.customer_id,
+    is_draft: false,
+    items: [{ name: 'Rent', quantity: 1, currency_price: 200 }],
+  }
+  const bill = (payment_type: string) =>
+    owner.post('modules/invoices/invoices', { ...terms, sales_order_id: february.id, payment_type })
+  expect((await bill('cash')).body.errors).toHaveProperty('payment_type')
+  expect((await bill('installment')).body.data).toMatchObject({ status: 'unpaid' })
 })
 
 test('a subscription that is corrected or entered anew bills no month twice, but goes on when a customer comes back', async () => {

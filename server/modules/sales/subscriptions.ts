@@ -96,6 +96,7 @@ const copyOrder = async (context: Context, first: OrderRow, { day, months }: { d
     ...first,
     ...(await nextOrderNumber(context)),
     is_renewal: true,
+    payment_type: 'installment' as const,
     member_id: await memberFor(context, first),
     call_id: null,
     invoice_id: null,
