@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choose, fromMenu, load, openPage, owner } from './browser'
+import { choose, fromMenu, load, openPage, owner, prepare } from './browser'
 
 const picture = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -46,4 +46,44 @@ test('a customer writes a ticket with a picture, a member answers and resolves i
 
   await load(page, '/hd/members/reports/member-statistics')
   await page.getByRole('row', { name: /Layla/ }).waitFor()
+})
+
+test('a customer who gets his login while his ticket is written sees that ticket', async () => {
+  const page = await openPage({ as: owner(), expected: /409/ })
+  for (const leave of ['Close', 'Update']) {
+    const company_name = `Brass Lamps ${leave}`
+    const contact = {
+      name: 'Hoda',
+      email: `${leave}@lamps.example`.toLowerCase(),
+      contact_phone: `+20111777000${leave.length}`,
+    }
+    await prepare('modules/common/resources/customers', {
+      company_name,
+      country_code: 'EG',
+      referral: 'other',
+      contacts: [contact],
+    })
+    await load(page, '/hd/members/tickets')
+    await page.getByRole('button', { name: 'Add New' }).click()
+    const form = page.getByRole('dialog', { name: 'Create Ticket' })
+    await choose(page, form.getByRole('combobox', { name: 'Customer' }), company_name)
+    await form.getByText('Customer has no internal user').waitFor()
+    await form.getByRole('button', { name: 'Customer Details' }).click()
+    const details = page.getByRole('dialog', { name: 'Customer Details' })
+    await details.getByText('Portal Login').click()
+    await details.getByLabel('Password').click()
+    await page.keyboard.type('Felucca-2026')
+    await details.getByRole('button', { name: 'Create Internal User' }).click()
+    await details.getByText(contact.email).waitFor()
+    await details.getByRole('button', { name: leave, exact: true }).click()
+    await details.waitFor({ state: 'hidden' })
+
+    await form.getByLabel('Title').fill('Dim lamp')
+    await choose(page, form.getByRole('combobox', { name: 'Category' }), 'Repairs')
+    await choose(page, form.getByRole('combobox', { name: 'Labels' }), 'Warranty')
+    await form.getByLabel('Message').fill('It glows, but hardly.')
+    const saved = page.waitForResponse(response => response.request().method() === 'POST')
+    await form.getByRole('button', { name: 'Save and Close' }).click()
+    expect((await (await saved).json()).data).toMatchObject({ name: company_name, user_id: expect.any(Number) })
+  }
 })

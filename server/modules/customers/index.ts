@@ -112,6 +112,7 @@ const endpoints = [
   post(`${customersPath}/{id}/create-user`, createPortalUser, {
     can: 'common_update_customers',
     ownTransactions: true,
+    ignores: ['customer_id'],
   }),
   post(`${customersPath}/reassign-member`, reassignCustomers, { can: 'common_update_customers' }),
   importCustomers,
