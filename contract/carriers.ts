@@ -40,6 +40,8 @@ export const carriers = {
       'prod_update_boms',
       'opsi_update_items_all',
       'afs_modify_resources',
+      'lms_modify_groups',
+      'lms_modify_groups_all',
       'crm_manage_targets',
       'admin',
     ],

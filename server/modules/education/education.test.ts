@@ -118,6 +118,8 @@ test('a schedule keeps its hours when summer time begins, and makes all of its s
   for (const date of ['2098-01-12', '2098-01-05']) await session({ date })
   const next = (await nour.get(`${portal}/groups/${evening.id}/sessions`)).body.data
   expect(next.slice(0, 3).map(({ date }: { date: string }) => date)).toEqual(['2098-01-05', '2098-01-12', '2026-04-29'])
+  const ofStaff = (await owner.get(`${staff}/sessions`)).body.data
+  expect(ofStaff.map(({ id }: { id: number }) => id)).toEqual(next.map(({ id }: { id: number }) => id))
   for (const hidden of ['fee', 'student_count', 'student_attendances_count', 'payment_status'])
     expect(seen.data[0]).not.toHaveProperty(hidden)
 })

@@ -1,9 +1,9 @@
-import { and, asc, desc, eq, gt, inArray, lte } from 'drizzle-orm'
+import { and, asc, desc, eq, inArray } from 'drizzle-orm'
 import type { Context } from '../../core/context'
-import { now } from '../../core/dates'
 import { resource } from '../../core/resource'
 import { ownGroups, ownSessions, portalPath } from './access'
 import { portalGroupRecord, portalMaterialRecord, portalSessionRecord } from './record'
+import { fromNowOn } from './sessions'
 import { groups, materials, sessions } from './tables'
 
 // What a student can read: his groups, their sessions and the published materials.
@@ -16,12 +16,6 @@ const studentGroups = resource(`${portalPath}/groups`, portalGroupRecord, {
   scope: ownGroups,
   order: [desc(groups.ends_at), desc(groups.id)],
 })
-
-/** First what runs now or comes next, the soonest first; then the past. */
-const fromNowOn = (context: Context) => [
-  { where: gt(sessions.ends_at, now(context)), order: [asc(sessions.starts_at), asc(sessions.id)] },
-  { where: lte(sessions.ends_at, now(context)), order: [desc(sessions.starts_at), desc(sessions.id)] },
-]
 
 const sessionsOfGroup = resource(`${portalPath}/groups/{group_id}/sessions`, portalSessionRecord, {
   ...reading,

@@ -1,6 +1,6 @@
 import { longestSchedule } from '@contract/education'
 import { momentOn, onClock } from '@contract/time-zones'
-import { desc, eq, inArray, sql } from 'drizzle-orm'
+import { asc, desc, eq, gt, inArray, lte, sql } from 'drizzle-orm'
 import { done } from '../../core/answers'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
@@ -76,6 +76,12 @@ const agreedFee = async (context: Context, session: SessionRow, before?: Session
   return feeAt(context, isAgreed ? before : cost, session)
 }
 
+/** First what runs now or comes next, the soonest first; then the past. */
+export const fromNowOn = (context: Context) => [
+  { where: gt(sessions.ends_at, now(context)), order: [asc(sessions.starts_at), asc(sessions.id)] },
+  { where: lte(sessions.ends_at, now(context)), order: [desc(sessions.starts_at), desc(sessions.id)] },
+]
+
 export const sessionResource = resource(path, sessionRecord, {
   fields: ['name', 'group_id', 'lecturer_id', 'student_id', 'student_count', 'room_id', 'meeting_link'],
   rights: { view: 'lms_view_sessions', create: [...keys], update: [...keys], delete: [...keys] },
@@ -83,7 +89,7 @@ export const sessionResource = resource(path, sessionRecord, {
   alsoForPickers: { names: shortSessionNames, params: ['group_id'] },
   scope: keptSessions,
   search: ['name'],
-  order: [desc(sessions.starts_at), desc(sessions.id)],
+  parts: fromNowOn,
   where: {
     member_id: given => equals(sessions.lecturer_id, given),
     group_id: given => equals(sessions.group_id, given),
