@@ -73,16 +73,22 @@ const restoreCosts = async (context: Context, note: number) => {
 }
 
 /**
- * If invoices determine the costs, the goods of a note have the cost on its published invoice; otherwise the note's own
- * cost.
+ * If invoices determine the costs, the goods of a note have the cost on its published invoice. Otherwise only those do that
+ * came without a cost, as whoever has received them may not see any.
  */
 export const costBilledNote = async (context: Context, invoice: InvoiceRow, before?: InvoiceRow) => {
   const { reference_id: note } = invoice
   if (before?.reference_id && before.reference_id !== note) await restoreCosts(context, before.reference_id)
   if (!note) return
   if (stateOf(invoice) !== 'open') await restoreCosts(context, note)
-  else if (await invoicesTakeOverCosting(context))
-    await setReceiptCosts(context, note, await landedCosts(context, invoice))
+  else {
+    const costs = await landedCosts(context, invoice)
+    if (!(await invoicesTakeOverCosting(context)))
+      for (const { item_id, cost, landed_cost } of await linesOfNote(context, note))
+        if (cost && landed_cost === null) costs.delete(item_id)
+    if (costs.size) await setReceiptCosts(context, note, costs)
+    else await restoreCosts(context, note)
+  }
 }
 
 const goodsIn = (lines: unknown) =>

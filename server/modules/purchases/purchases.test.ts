@@ -246,6 +246,28 @@ test('goods that came before their invoice was typed take it over, and do not co
   await expectSoundBooks(here)
 })
 
+test('what came without a cost is worth what its invoice says, and the rest of the note what it came for', async () => {
+  const { here, owner, supplier, warehouse, send, document, line } = await purchasing()
+  const desk = await owner.create('modules/common/resources/items', { name: 'Desk' })
+  const lamps = line(100, 9.5)
+  const keeper = await here.member({ apps: ['wsm'], keys: ['wsm_modify_receiving_note_transactions'] })
+  const goods = { type: 'receiving_note', state: 'completed', warehouse_id: warehouse.id, target_id: supplier.id }
+  const note = await keeper.create(notes, { ...goods, items: [{ item_id: lamps.item_id, quantity: 100 }] })
+  const { id } = await send(invoices, { ...document([lamps]), ...ofNote(note) })
+  expect(await trialBalance(here)).toEqual({ inventory: 950, Supplier: -950 })
+  await owner.delete(`${invoices}/${id}`)
+  expect(await trialBalance(here)).toEqual({})
+
+  const both = [
+    { item_id: desk.id, quantity: 1, custom_cost: 80 },
+    { item_id: lamps.item_id, quantity: 1, custom_cost: 0 },
+  ]
+  const mixed = await owner.create(notes, { ...goods, items: both })
+  await send(invoices, { ...document([{ ...line(1, 100), item_id: desk.id }, line(1, 10)]), ...ofNote(mixed) })
+  expect(await trialBalance(here)).toEqual({ inventory: 90, purchases: 20, Supplier: -110 })
+  await expectSoundBooks(here)
+})
+
 test('the invoices for an order that comes in parts add up to it', async () => {
   const { here, owner, send, document, line, receive } = await purchasing()
   const terms = {
