@@ -38,7 +38,7 @@ const staysHis = [
   'stock_requests.member_id', 'stock_transactions.operator_id', 'supplier_quotations.member_id',
   'suppliers.member_id', 'targets.representative_id', 'team_members.member_id', 'team_note_members.member_id',
   'team_notes.author_id', 'timers.member_id', 'tm_members.member_id', 'tm_project_members.member_id',
-  'tm_projects.member_id', 'tm_task_group_members.member_id', 'tm_task_groups.member_id', 'tm_tasks.member_id',
+  'tm_task_group_members.member_id', 'tm_task_groups.member_id', 'tm_tasks.member_id',
   'transaction_chains.member_id', 'treasury_members.member_id', 'warehouse_members.member_id',
 ]
 

@@ -12,11 +12,11 @@ const office = async () => {
   const define = async (en: string, more = {}) =>
     `field_${(await owner.post(`${path}/fields`, { name: { en, ar: en }, ...more })).body.data.id}`
   const ids = async (query = '', by = owner) => (await by.get(`${path}?${query}`)).body.data.map(({ id }: any) => id)
-  return { ...team, add, define, ids }
+  return { ...team, customer_id, add, define, ids }
 }
 
 test('a contract is seen by the team of its member and by its approver, who can only approve it', async () => {
-  const { here, owner, mona, karim, sara, add, ids, customer } = await office()
+  const { here, owner, mona, karim, sara, add, ids, customer, customer_id } = await office()
   const approver = await here.member({ apps: ['crm'], keys: ['crm_delete_contracts'] })
   const { id } = (await add({ approvers_ids: [approver.id] })).body.data
   const address = `${path}/${id}`
@@ -42,6 +42,11 @@ test('a contract is seen by the team of its member and by its approver, who can 
   const approvedAfter = async (values: object) => (await karim.put(address, values)).body.data.approved_at
   expect(await approvedAfter({ type: 'general', custom: {}, items_ids: [], approvers_ids: [approver.id] })).toBeTruthy()
   expect(await approvedAfter({ type: 'marketing' })).toBeNull()
+
+  // Whoever takes over the customer reads it, too.
+  await owner.put(`modules/common/resources/customers/${customer_id}`, { member_id: sara.id })
+  expect((await sara.get(address)).body.data).toMatchObject({ id, is_of_others: true })
+  expect((await sara.put(address, { type: 'general' })).status).toBe(403)
   expect((await owner.delete(address)).status).toBe(200)
 })
 

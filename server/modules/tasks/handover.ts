@@ -1,6 +1,10 @@
 import { sql } from 'drizzle-orm'
-import { handsOver } from '../team/handover'
+import { handsOver, handsOverRecords } from '../team/handover'
+import { projectRecord } from './projects'
 import { assignees, tasks } from './tables'
+
+/** The owner of a project is told when its budget is used. */
+handsOverRecords(projectRecord, 'member_id')
 
 /** Tasks that are still to be done get the colleague in place of the member. */
 handsOver(assignees.member_id, async ({ db }, from, to) => {

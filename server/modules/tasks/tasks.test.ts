@@ -314,7 +314,8 @@ test('time costs what its project says, rounded once, and a budget is reminded o
     not_billable: 0,
   })
 
-  const told = () => inRequest(here, ({ db }) => db.$count(notifications, eq(notifications.user_id, owner.user_id)))
+  const told = ({ user_id } = owner) =>
+    inRequest(here, ({ db }) => db.$count(notifications, eq(notifications.user_id, user_id)))
   const remind = () => asOwner(here, remindOfBudgets)
   const first = await told()
   for (let hour = 0; hour < 2; hour++) await remind()
@@ -322,6 +323,12 @@ test('time costs what its project says, rounded once, and a budget is reminded o
   await owner.put(`${tm}/projects/${id}`, { reminder_at: 65 })
   await remind()
   expect((await told()) - first).toBe(2)
+
+  await owner.create(`modules/team/members/${owner.id}/hand-over`, { member_id: karim.id })
+  await owner.put(`${tm}/projects/${id}`, { reminder_at: 60 })
+  const before = await told(karim)
+  await remind()
+  expect([(await told()) - first, (await told(karim)) - before]).toEqual([2, 1])
 })
 
 test('reports by member count a shared task whole for each, and once in the totals', async () => {
