@@ -235,14 +235,13 @@ const completeLines = async (
     const source_line_id = line.source_line_id ?? before?.source_line_id
     const documented = source && documentedAs(source.lines, open, { ...line, source_line_id })
     const worth = line.worth ?? knownWorth(line, before ?? documented, documented?.cost)
-    const usual = item.cost || item.avg_cost || 0
     return {
       transaction_id: note.id,
       item_id,
       source_line_id: source_line_id ?? documented?.id ?? null,
       quantity: thousandths(line.quantity) / unit,
       price: documented?.price ?? before?.price ?? item.price,
-      cost: worth !== null ? worth / line.quantity : (line.cost ?? before?.cost ?? documented?.cost ?? usual),
+      cost: worth !== null ? worth / line.quantity : (line.cost ?? before?.cost ?? documented?.cost ?? item.cost),
       worth,
       landed_cost: before?.landed_cost ?? null,
       origin_id: line.origin_id ?? null,
