@@ -105,9 +105,11 @@ export const sample = async ({ context, db, as, grant, memberId, daysAgo, branch
         targetable_type: modelClass.salesOrder,
         targetable_id: order.id,
         template_id: 18,
+        // The monthly service is paid when it is billed.
+        ...(order.is_renewal && { paid_amount: order.currency_sales }),
         items: order.items.map(({ id: _, currency_cost: _cost, ...line }) => line),
       })
-      if (payment_type === 'installment' && days > 10) owing = invoice
+      if (payment_type === 'installment' && !order.is_renewal && days > 10) owing = invoice
     })
   }
 

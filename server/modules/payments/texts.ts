@@ -35,8 +35,8 @@ export const texts = defineTexts({
     'هذا المبلغ محصّل في يوم سابق أو بواسطة شخص آخر، أو تم تأكيده. لا يمكن تخفيضه أو التراجع عنه إلا لمن لديه صلاحية تأكيد التحصيلات',
   ],
   has_plan: [
-    'There are installments that are not paid yet. Before all of it is booked as cash, please collect or delete them',
-    'توجد أقساط لم تُدفع بعد. قبل تسجيل المبلغ كله نقدًا، يرجى تحصيلها أو حذفها',
+    'There are installments that are not paid yet. Please choose “Installment”, and enter there what has been paid',
+    'توجد أقساط لم تُدفع بعد. يرجى اختيار «تقسيط» وإدخال ما دُفع هناك',
   ],
   only_forgiven: [
     'This document is of an earlier day and nothing is paid here. Only those who may confirm collections can settle it by discount or withheld tax alone',
