@@ -89,7 +89,9 @@ export const sessionResource = resource(path, sessionRecord, {
   alsoForPickers: { names: shortSessionNames, params: ['group_id'] },
   scope: keptSessions,
   search: ['name'],
-  parts: fromNowOn,
+  order: [desc(sessions.starts_at), desc(sessions.id)],
+  // For pickers only: pages would shift whenever a session ends.
+  parts: context => (context.query.page ? undefined : fromNowOn(context)),
   where: {
     member_id: given => equals(sessions.lecturer_id, given),
     group_id: given => equals(sessions.group_id, given),

@@ -1,10 +1,10 @@
-import { sql } from 'drizzle-orm'
+import { and, eq, gt, sql } from 'drizzle-orm'
 import { handsOver, handsOverRecords } from '../team/handover'
 import { projectRecord } from './projects'
-import { assignees, tasks } from './tables'
+import { assignees, projects, tasks } from './tables'
 
-/** The owner of a project is told when its budget is used. */
-handsOverRecords(projectRecord, 'member_id')
+/** Somebody has to be told when the budget of a project is used. All other projects stay with whoever has made them. */
+handsOverRecords(projectRecord, 'member_id', () => and(gt(projects.reminder_at, 0), eq(projects.archived, false)))
 
 /** Tasks that are still to be done get the colleague in place of the member. */
 handsOver(assignees.member_id, async ({ db }, from, to) => {
