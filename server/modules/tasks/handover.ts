@@ -1,10 +1,11 @@
-import { and, eq, gt, sql } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import { handsOver, handsOverRecords } from '../team/handover'
 import { projectRecord } from './projects'
 import { assignees, projects, tasks } from './tables'
+import { hasReminder } from './time'
 
 /** Somebody has to be told when the budget of a project is used. All other projects stay with whoever has made them. */
-handsOverRecords(projectRecord, 'member_id', () => and(gt(projects.reminder_at, 0), eq(projects.archived, false)))
+handsOverRecords(projectRecord, 'member_id', () => and(hasReminder, eq(projects.archived, false)))
 
 /** Tasks that are still to be done get the colleague in place of the member. */
 handsOver(assignees.member_id, async ({ db }, from, to) => {

@@ -85,6 +85,9 @@ export const stopOlderWork = (context: Context) =>
       join ${groups} on ${groups.id} = ${tasks.group_id} join ${projects} on ${projects.id} = ${groups.project_id}`,
   )
 
+/** The projects whose owner is told when a certain part of their budget is used. */
+export const hasReminder = and(isNotNull(projects.budget), gt(projects.total_budget, 0), gt(projects.reminder_at, 0))
+
 /** Informs the owner of a project once, when a certain part of its budget is used. */
 export const remindOfBudgets = async (context: Context) => {
   const { db } = context
@@ -92,14 +95,7 @@ export const remindOfBudgets = async (context: Context) => {
     .select({ project: projects, user_id: members.user_id })
     .from(projects)
     .innerJoin(members, eq(members.id, projects.member_id))
-    .where(
-      and(
-        isNotNull(projects.budget),
-        gt(projects.total_budget, 0),
-        gt(projects.reminder_at, 0),
-        isNull(projects.reminded_at),
-      ),
-    )
+    .where(and(hasReminder, isNull(projects.reminded_at)))
   if (!watched.length) return
   const ids = watched.map(({ project }) => project.id)
   const used = new Map((await recorded(context, projects.id, inArray(projects.id, ids))).map(row => [row.by, row]))
