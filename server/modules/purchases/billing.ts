@@ -83,9 +83,11 @@ export const costBilledNote = async (context: Context, invoice: InvoiceRow, befo
   if (stateOf(invoice) !== 'open') await restoreCosts(context, note)
   else {
     const costs = await landedCosts(context, invoice)
+    // What an older version has left an expense stays one, unless the invoice comes to another total.
+    const isSame = before?.reference_id === note && stateOf(before) === 'open' && before.total === invoice.total
     if (!(await invoicesTakeOverCosting(context)))
       for (const { item_id, cost, landed_cost } of await linesOfNote(context, note))
-        if (cost && landed_cost === null) costs.delete(item_id)
+        if (landed_cost === null && (cost || isSame)) costs.delete(item_id)
     if (costs.size) await setReceiptCosts(context, note, costs)
     else await restoreCosts(context, note)
   }

@@ -2,8 +2,10 @@ import { modelClass } from '@contract/models'
 import { sumMoney } from '@contract/money'
 import { invoiceForPart, linesToReceive } from '@contract/purchases'
 import { expect, test } from 'vitest'
+import { asOwner } from '../../core/callers'
 import { expectSoundBooks, trialBalance } from '../../testing/books'
 import { purchasing } from '../../testing/purchases'
+import { setReceiptCosts } from '../stock'
 
 const invoices = 'modules/pms/invoices'
 const orders = 'modules/pms/purchase-orders'
@@ -255,6 +257,14 @@ test('what came without a cost is worth what its invoice says, and the rest of t
   const note = await keeper.create(notes, { ...goods, items: [{ item_id: lamps.item_id, quantity: 100 }] })
   const { id } = await send(invoices, { ...document([lamps]), ...ofNote(note) })
   expect(await trialBalance(here)).toEqual({ inventory: 950, Supplier: -950 })
+
+  // An older version has left it an expense. A remark does not change the books of that day, another price does.
+  await asOwner(here, context => setReceiptCosts(context, note.id))
+  const change = async (values: object) => expect((await owner.put(`${invoices}/${id}`, values)).status).toBe(200)
+  await change({ notes: 'By van' })
+  expect(await trialBalance(here)).toEqual({ purchases: 950, Supplier: -950 })
+  await change({ items: [{ ...lamps, price: 9 }] })
+  expect(await trialBalance(here)).toEqual({ inventory: 900, Supplier: -900 })
   await owner.delete(`${invoices}/${id}`)
   expect(await trialBalance(here)).toEqual({})
 
