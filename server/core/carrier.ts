@@ -26,6 +26,8 @@ export interface Message {
   body: string
   attachment?: MailedFile | null
   envelope?: Envelope | null
+  /** Most milliseconds for it, if somebody waits. */
+  within?: number
 }
 
 /** Sends a message to its provider, or throws. */
@@ -36,6 +38,9 @@ export type FindCarrier = (scope: { db: Db; tenant: Tenant }) => Promise<Carrier
 
 /** The provider has refused the message and would refuse it again, so it is not tried again. */
 export class Refused extends Error {}
+
+/** The provider takes nothing for this receiver now, as if his mailbox were full. That says nothing of other messages. */
+export class ReceiverAway extends Error {}
 
 /** Calls an outside service. Throws if the service does not accept the call. */
 export const handTo = async (url: string, call: Call) => {

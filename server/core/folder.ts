@@ -102,7 +102,7 @@ const hold = async (folder: string, answer: Answer) => {
 }
 
 /**
- * Makes the data folder if need be, and keeps other accounts of the machine out of it: files of customers lie there, and
+ * Makes the folder if need be, and keeps other accounts of the machine out of it: files of customers lie there, and
  * links for new passwords. Who has let a group in and nobody else, as for backups, has meant it.
  */
 export const keepPrivate = (folder: string) => {

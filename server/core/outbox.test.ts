@@ -1,10 +1,12 @@
 import { eq, sql } from 'drizzle-orm'
 import { createServer } from 'node:http'
-import { createServer as createSocketServer, type AddressInfo, type Server } from 'node:net'
+import { createServer as createSocketServer, type AddressInfo, type Server, type Socket } from 'node:net'
+import { createServer as createSecureServer } from 'node:tls'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverSettings } from '../settings'
 import { inRequest } from '../testing/request'
 import { company } from '../testing/suite'
+import { Refused } from './carrier'
 import { sendBySmtp } from './mail/smtp'
 import { callHost } from './outbound'
 import { deliveryStatus, drivers, outbox, sendAll, sendMail, sendText, tenantCarriers } from './outbox'
@@ -24,12 +26,29 @@ const listen = async (server: Server) => {
   return (server.address() as AddressInfo).port
 }
 
-/** A mail server that accepts every mail, and the commands it has received. */
-const mailServer = async () => {
+const pem = (kind: string, content: string) => `-----BEGIN ${kind}-----\n${content}\n-----END ${kind}-----\n`
+
+/** A certificate that a mail server has made for itself. */
+const ownCertificate = {
+  key: pem(
+    'PRIVATE KEY',
+    'MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgD5+XwBNyVDnLYaL1aZzpK/uc7tT/Gp67YnASoPbp8BGhRANCAAR6xmW+XjPGDsPDRZS6NpxdsDTg7Z0vNAybd5MYQuTtaV4/7ehAxQRn4IecGxkQP+J1yXOf794N40xuF8lVd+Fb',
+  ),
+  cert: pem(
+    'CERTIFICATE',
+    'MIIBczCCARmgAwIBAgIUEGCc6byA3hmfbkJ5cNWIwlHBs4EwCgYIKoZIzj0EAwIwDzENMAsGA1UEAwwEbWFpbDAeFw0yNjEyMzExMjQ0MjhaFw0zNjEyMjgxMjQ0MjhaMA8xDTALBgNVBAMMBG1haWwwWTATBgcqhkjOPQIBBggqhkjOPQMBBwNCAAR6xmW+XjPGDsPDRZS6NpxdsDTg7Z0vNAybd5MYQuTtaV4/7ehAxQRn4IecGxkQP+J1yXOf794N40xuF8lVd+Fbo1MwUTAdBgNVHQ4EFgQUdrhthuh5SqRZ0TIsgQZ3Sa1+nLwwHwYDVR0jBBgwFoAUdrhthuh5SqRZ0TIsgQZ3Sa1+nLwwDwYDVR0TAQH/BAUwAwEB/zAKBggqhkjOPQQDAgNIADBFAiBI4Q2a0Bu/LW1WVV1fmk+DEFeC12KF2cTHVoSJVGAWPQIhALE61rv4Kx5/AWYWe3q27Ya18zUnFecgHs5jgFtjBzM8',
+  ),
+}
+
+/** A mail server that accepts every mail, but for these `answers` to whole commands, and the commands it has received. */
+const mailServer = async (
+  answers: Record<string, string> = {},
+  open: (listener: (socket: Socket) => void) => Server = createSocketServer,
+) => {
   const lines: string[] = []
-  const answers: Record<string, string> = { EHLO: '250-mail\r\n250 AUTH PLAIN', AUTH: '235 ok', DATA: '354 go on' }
+  const usual: Record<string, string> = { EHLO: '250-mail\r\n250 AUTH PLAIN', AUTH: '235 ok', DATA: '354 go on' }
   const port = await listen(
-    createSocketServer(socket => {
+    open(socket => {
       let inMail = false
       socket.write('220 mail\r\n')
       socket.on('data', data => {
@@ -37,7 +56,8 @@ const mailServer = async () => {
           lines.push(line)
           if (inMail && line !== '.') continue
           inMail = line === 'DATA'
-          socket.write(`${answers[line.split(' ')[0]] ?? '250 ok'}\r\n`)
+          const [word] = line.split(' ')
+          socket.write(`${answers[line] ?? answers[word] ?? usual[word] ?? '250 ok'}\r\n`)
         }
       })
     }),
@@ -82,6 +102,12 @@ const withProvider = async (settings: Record<string, unknown>) => {
           .set({ due_at: new Date(0) })
           .where(eq(outbox.id, id)),
       ),
+    rows: () => inTenant(db => db.select().from(outbox)) as Promise<(typeof outbox.$inferSelect)[]>,
+    /** Tries all that has not left for the nth time. */
+    tryAgain: async (nth: number) => {
+      await inTenant(db => db.update(outbox).set({ due_at: new Date(0), attempts: nth - 1 }))
+      await resumeQueues(at.database, 0)
+    },
   }
 }
 
@@ -105,6 +131,24 @@ test('a mail leaves by the mail server of the company, from its own address', as
   expect(lines).toContain('<b>Hi</b>')
 })
 
+const hi = { from: { name: 'Nile', address: 'info@nile.example' }, to: 'mona@example.com', subject: 'Hi', html: 'Hi' }
+
+test('a mail server in the own network may have a certificate of its own', async () => {
+  serverSettings.PRIVATE_HOSTS = 'localhost'
+  const { port, lines } = await mailServer({}, listener => createSecureServer(ownCertificate, listener))
+  await sendBySmtp({ host: 'localhost', port, secure: true }, hi)
+  expect(lines).toContain('RCPT TO:<mona@example.com>')
+})
+
+test('a mail that one of its receivers does not get has failed, and the others get no second one', async () => {
+  serverSettings.PRIVATE_HOSTS = 'localhost'
+  const { port, lines } = await mailServer({ 'RCPT TO:<gone@example.com>': '450 away' })
+  const sent = sendBySmtp({ host: 'localhost', port }, { ...hi, to: 'mona@example.com, gone@example.com' })
+  await expect(sent).rejects.toThrow(Refused)
+  await expect(sent).rejects.toThrow('gone@example.com')
+  expect(lines).toContain('Hi')
+})
+
 test('a mail server that goes on talking without an end is left', async () => {
   serverSettings.PRIVATE_HOSTS = 'localhost'
   const port = await listen(
@@ -113,13 +157,71 @@ test('a mail server that goes on talking without an end is left', async () => {
       socket.on('error', () => {}).on('close', () => clearInterval(talking))
     }),
   )
-  const mail = {
-    from: { name: 'Nile', address: 'info@nile.example' },
-    to: 'mona@example.com',
-    subject: 'Hi',
-    html: 'Hi',
+  await expect(sendBySmtp({ host: 'localhost', port }, { ...hi, within: 500 })).rejects.toThrow('in time')
+})
+
+test('mails wait a day for their server and its right password, and the owner hears of it once an hour', async () => {
+  serverSettings.PRIVATE_HOSTS = 'localhost'
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => log.mockRestore())
+  const answers: Record<string, string> = { AUTH: '535 wrong password' }
+  const { port } = await mailServer(answers)
+  const account = { host: 'localhost', port: String(port), encryption: 'tls', username: 'nile', password: 'p' }
+  const { owner, database, mail, rows, tryAgain } = await withProvider({
+    mail_driver: 'smtp',
+    mail_smtp_integration: account,
+  })
+  const told = async () =>
+    (await owner.get('modules/common/resources/notifications')).body.data.map(({ body }: any) => body)
+  const failed = (attempts: number) =>
+    soon(async () => expect(await rows()).toMatchObject([{ attempts }, { attempts }]))
+
+  await mail()
+  await mail()
+  await failed(1)
+  await tryAgain(4)
+  await failed(4)
+  expect(await told()).toEqual([])
+  for (const attempts of [5, 7]) {
+    await tryAgain(attempts)
+    await failed(attempts)
+    await soon(async () => expect(await told()).toEqual([expect.stringContaining('535 wrong password')]))
   }
-  await expect(sendBySmtp({ host: 'localhost', port }, mail, 500)).rejects.toThrow('in time')
+  expect((await rows())[0].due_at!.getTime()).toBeGreaterThan(Date.now() + 11 * 3_600_000)
+  // A server that starts meanwhile does not take this moment for one of a wrong clock.
+  await resumeQueues(database, 0)
+  await new Promise(passed => setTimeout(passed, 200))
+  await failed(7)
+
+  delete answers.AUTH
+  answers.RCPT = '550 unknown'
+  await tryAgain(8)
+  await soon(async () => expect(log).toHaveBeenCalledTimes(2))
+  expect(log).toHaveBeenCalledWith(expect.stringContaining('mona@example.com'))
+  expect(await rows()).toMatchObject([{ due_at: null }, { due_at: null }])
+})
+
+test('what is sent alone does not wait behind a campaign, and leaves in its own order', async () => {
+  const at = await company()
+  const taken: string[] = []
+  let answer!: () => void
+  const answered = new Promise<void>(resolve => (answer = resolve))
+  drivers.mail = ({ to }) => (taken.push(to), answered)
+  onTestFinished(() => void delete drivers.mail)
+  const send = (...names: string[]) =>
+    inRequest(at, context =>
+      sendAll(
+        context,
+        'mail',
+        names.map(to => ({ to, subject: '', body: '' })),
+      ),
+    )
+  await send('1', '2', '3', '4', '5')
+  await soon(async () => expect(taken).toHaveLength(3))
+  for (const name of ['code', 'invoice', 'invitation']) await send(name)
+  await new Promise(passed => setTimeout(passed, 200))
+  answer()
+  await soon(async () => expect(taken).toEqual(['1', '2', '3', 'code', 'invoice', 'invitation', '4', '5']))
 })
 
 test('a provider that fails is asked again, also by the next run of the server; one that refuses is not', async () => {

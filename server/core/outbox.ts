@@ -1,8 +1,9 @@
 import { sql } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
-import type { Carrier, Envelope, FindCarrier, MailedFile, Message } from './carrier'
+import { ReceiverAway, type Carrier, type Envelope, type FindCarrier, type MailedFile, type Message } from './carrier'
 import { json, table } from './columns'
 import type { Context } from './context'
+import { provided } from './provided'
 import { sending, sendingQueue } from './queue'
 import type { Tenant } from './tenants'
 
@@ -39,15 +40,31 @@ const findCarrier = async (
   return driver ? message => driver(message, scope.tenant) : find?.(scope)
 }
 
-/** Mails that are tried by settings that are not stored yet, by their id. */
-const trials = new Map<number, FindCarrier>()
+/** Tells the company that its mails do not leave, and why. It is called for each of them. */
+export const tellOfUnsentMail = provided<(context: Context, reason: string) => Promise<unknown>>(
+  'who is told of mails that do not leave',
+)
+
+/** Mails for which somebody waits, by their id, and how to find the provider if its settings are not stored yet. */
+const trials = new Map<number, FindCarrier | undefined>()
+/** Most milliseconds that he waits. */
+const longestTrial = 30_000
 
 const { deliver, deliverLater } = sendingQueue(outbox, {
   host: outbox.channel,
   finished: { body: '', attachment: null },
+  // A text on a phone is worth nothing by then.
+  lasts: ({ channel }) => channel === 'mail',
   async prepare(scope, message) {
-    const carry = await findCarrier(scope, message.channel, trials.get(message.id))
-    return carry && (() => carry(message))
+    const { id, channel } = message
+    const carry = await findCarrier(scope, channel, trials.get(id))
+    return carry && (() => carry({ ...message, within: trials.has(id) ? longestTrial : undefined }))
+  },
+  async failing(context, { channel }, error) {
+    if (channel === 'mail' && !(error instanceof ReceiverAway)) await tellOfUnsentMail()(context, error.message)
+  },
+  async givenUp(_context, { id, channel, to }, error) {
+    if (!trials.has(id)) console.error(`Given up: ${channel} to ${to}: ${error}`)
   },
 })
 
@@ -64,7 +81,8 @@ export const sendAll = async (context: Context, channel: Channel, messages: Outg
     const rows = messages.slice(from, from + 500).map(one => ({ ...one, channel, due_at: carried ? new Date() : null }))
     for (const { id } of await context.db.insert(outbox).values(rows).returning({ id: outbox.id })) ids.push(id)
   }
-  if (carried) for (const id of ids) deliverLater(context, id)
+  // Somebody waits for a login code, and nobody for the mails of a campaign.
+  if (carried) for (const id of ids) deliverLater(context, id, undefined, ids.length === 1)
   return { ids, carried }
 }
 
@@ -107,6 +125,6 @@ export const tryMail = async ({ database, tenant }: Context, { to, subject, html
   const [{ id }] = await database.tenant(tenant.id, db =>
     db.insert(outbox).values(message).returning({ id: outbox.id }),
   )
-  if (find) trials.set(id, find)
-  return deliver(database, tenant, id, []).finally(() => trials.delete(id))
+  trials.set(id, find)
+  return deliver(database, tenant, id, true, []).finally(() => trials.delete(id))
 }

@@ -36,23 +36,27 @@ interface QueueOptions<Row> {
    * given up. Others do not wait for them.
    */
   sequence?: PgColumn
+  /** Whether a row is still worth something a day later, and is tried for so long. */
+  lasts?(row: Row): boolean
   /** Prepares the sending of a row, in a short transaction. Returns nothing if there is no way to send it. */
   prepare(scope: Scope, row: Row): Promise<Hand | undefined>
   /** Further changes to a row once it is sent or given up. */
   finished?: Record<string, unknown>
   /** Called when a row will not be tried again. */
   givenUp?(context: Context, row: Row, error: string): Promise<unknown>
+  /** Called when a row has failed for more than half an hour, and after each further try that fails. */
+  failing?(context: Context, row: Row, error: Error): Promise<unknown>
 }
 
 /** Seconds before each further try. */
 const waits = [15, 60, 300, 1800]
+/** The same for what lasts: its host may be away overnight. */
+const longWaits = [...waits, 2 * 3600, 6 * 3600, 12 * 3600]
 /** Longer than any try takes. If a row is still due after this time, the server that tried it has stopped. */
 const longestTry = 5 * 60
 
 /** Used when the server stopped during a try and could not note why. Trying again might stop it again, without end. */
 const neverEnded: Hand = () => Promise.reject(new Refused('The server has stopped during every try'))
-
-const longestWait = Math.max(longestTry, ...waits)
 
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000)
 
@@ -107,18 +111,25 @@ export const resumeQueues = async (database: Database, patience = longestReturn)
 /** Mail servers refuse a sender who comes with everything at once, as after an import of members. */
 const mostAtOnce = 3
 
-/** Limits how many rows go to the same host for one company at the same time. */
+type Line = (() => void)[]
+
+/**
+ * Limits how many rows go to the same host for one company at the same time. Those that wait stand in two lines, and the
+ * urgent ones are served first.
+ */
 const takingTurns = () => {
-  const waiting = new Map<string, (() => void)[]>()
+  const waiting = new Map<string, { urgent: Line; usual: Line }>()
   const busy = new Map<string, number>()
-  return async (place: string, work: () => Promise<unknown>) => {
+  const linesAt = (place: string) => waiting.get(place) ?? waiting.set(place, { urgent: [], usual: [] }).get(place)!
+  return async (place: string, isUrgent: boolean, work: () => Promise<unknown>) => {
     const running = busy.get(place) ?? 0
     if (running < mostAtOnce) busy.set(place, running + 1)
-    else await new Promise<void>(next => (waiting.get(place) ?? waiting.set(place, []).get(place)!).push(next))
+    else await new Promise<void>(next => linesAt(place)[isUrgent ? 'urgent' : 'usual'].push(next))
     try {
       await work()
     } finally {
-      const next = waiting.get(place)?.shift()
+      const lines = waiting.get(place)
+      const next = lines?.urgent.shift() ?? lines?.usual.shift()
       const left = busy.get(place)! - 1
       if (next) next()
       else if (left) busy.set(place, left)
@@ -133,11 +144,12 @@ const takingTurns = () => {
 /** Sends the rows of a table after they have been stored. If sending fails, it tries a few more times. */
 export const sendingQueue = <Table extends PgTable>(
   table: Table,
-  { host, sequence, prepare, finished, givenUp }: QueueOptions<Table['$inferSelect']>,
+  { host, sequence, lasts, prepare, finished, givenUp, failing }: QueueOptions<Table['$inferSelect']>,
 ) => {
   type Row = { id: number; attempts: number; [column: string]: unknown }
   const columns = getTableColumns(table) as Record<string, PgColumn>
   const { id: idColumn, due_at: dueColumn } = columns
+  const longestWait = Math.max(longestTry, ...(lasts ? longWaits : waits))
 
   /** What has left the house would leave it again if that were not noted, so this goes on until the database is back. */
   const note = async (database: Database, tenant: Tenant, { id, attempts }: Row, outcome: Record<string, unknown>) => {
@@ -182,7 +194,14 @@ export const sendingQueue = <Table extends PgTable>(
 
   const unnoted = new Set<number>()
 
-  const deliver = async (database: Database, tenant: Tenant, id: number, tries = waits): Promise<string | null> => {
+  /** `given`: the seconds before each further try, if they are not the usual ones. */
+  const deliver = async (
+    database: Database,
+    tenant: Tenant,
+    id: number,
+    isUrgent = false,
+    given?: number[],
+  ): Promise<string | null> => {
     if (unnoted.has(id)) return null
     const taken = await database.tenant(tenant.id, async db => {
       const [row] = (await db
@@ -191,17 +210,20 @@ export const sendingQueue = <Table extends PgTable>(
         .where(and(eq(idColumn, id), due(dueColumn, longestWait), isNext))
         .returning()) as Row[]
       if (!row) return
+      const tries = given ?? (lasts?.(row as Table['$inferSelect']) ? longWaits : waits)
       const isSpent = row.attempts > tries.length + 1
-      return { row, hand: isSpent ? neverEnded : await prepare({ db, database, tenant }, row as Table['$inferSelect']) }
+      const hand = isSpent ? neverEnded : await prepare({ db, database, tenant }, row as Table['$inferSelect'])
+      return { row, tries, hand }
     })
     if (!taken) return null
 
-    const { row, hand } = taken
+    const { row, tries, hand } = taken
     const failure = await (hand ? hand() : Promise.reject(new Refused('No provider is set up'))).then(
       () => null,
       error => withoutValues(error) as Error,
     )
-    const wait = failure && !(failure instanceof Refused) ? tries[row.attempts - 1] : undefined
+    const isRefused = failure instanceof Refused
+    const wait = failure && !isRefused ? tries[row.attempts - 1] : undefined
     const outcome = {
       sent_at: failure ? null : new Date(),
       error: failure && storable(failure.message || String(failure)),
@@ -210,11 +232,13 @@ export const sendingQueue = <Table extends PgTable>(
     unnoted.add(id)
     await keptIn(answered, note(database, tenant, row, { ...outcome, ...(!outcome.due_at && finished) }))
     unnoted.delete(id)
-    if (outcome.due_at) deliverAt(outcome.due_at, database, tenant, id)
+    if (outcome.due_at) deliverAt(outcome.due_at, database, tenant, id, isUrgent)
     else if (outcome.error && givenUp)
       await inBackground({ database, tenant }, context =>
         givenUp(context, row as Table['$inferSelect'], outcome.error!),
       )
+    if (failure && !isRefused && failing && row.attempts > waits.length)
+      await inBackground({ database, tenant }, context => failing(context, row as Table['$inferSelect'], failure))
     if (!outcome.due_at) await sendNext(database, tenant, row)
     return outcome.error
   }
@@ -232,19 +256,20 @@ export const sendingQueue = <Table extends PgTable>(
 
   const inTurn = takingTurns()
   const asked = oneAtATime()
-  const takePlace = async (...what: [Database, Tenant, number]) => {
+  type Order = [Database, Tenant, id: number, isUrgent?: boolean]
+  const takePlace = async (...order: Order) => {
     // The hosts are looked up in the order of the calls, so that the first call also gets the first turn.
-    const place = `${what[1].id} ${await asked(() => hostOf(...what))}`
-    return inTurn(place, async () => {
+    const [database, tenant, id, isUrgent = false] = order
+    const place = `${tenant.id} ${await asked(() => hostOf(database, tenant, id))}`
+    return inTurn(place, isUrgent, async () => {
       if (paused) return
-      await keptIn(underWay, deliver(...what))
+      await keptIn(underWay, deliver(...order))
     })
   }
-  const attempt = (...what: [Database, Tenant, number]) =>
-    void takePlace(...what).catch(error => logFailure('sending', error))
+  const attempt = (...order: Order) => void takePlace(...order).catch(error => logFailure('sending', error))
 
-  const deliverAt = (moment: Date, ...what: [Database, Tenant, number]) =>
-    void setTimeout(() => attempt(...what), Math.max(0, moment.getTime() - Date.now()) + 50).unref()
+  const deliverAt = (moment: Date, ...order: Order) =>
+    void setTimeout(() => attempt(...order), Math.max(0, moment.getTime() - Date.now()) + 50).unref()
 
   resumed.push(async (database, patience) => {
     const waiting = await database.system(db =>
@@ -265,11 +290,11 @@ export const sendingQueue = <Table extends PgTable>(
     deliver,
     /**
      * The caller does not wait for other hosts, and the time of his answer does not reveal whether something was sent.
-     * `moment` is the `due_at` of the row, if that lies ahead.
+     * `moment` is the `due_at` of the row, if that lies ahead. An urgent row goes before all others that wait.
      */
-    deliverLater: (context: Context, id: number, moment?: Date) => {
-      const row = [context.database, context.tenant, id] as const
-      context.afterCommit(() => (moment ? deliverAt(moment, ...row) : attempt(...row)))
+    deliverLater: (context: Context, id: number, moment?: Date, isUrgent = false) => {
+      const order: Order = [context.database, context.tenant, id, isUrgent]
+      context.afterCommit(() => (moment ? deliverAt(moment, ...order) : attempt(...order)))
     },
   }
 }

@@ -1,11 +1,12 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Message } from '../carrier'
+import { keepPrivate } from '../folder'
 import type { Tenant } from '../tenants'
 
 /** Writes each mail as a page into a folder, for people who try the suite without a mail server. */
 export const mailFolder = (folder: string) => {
-  mkdirSync(folder, { recursive: true })
+  keepPrivate(folder)
   return async ({ id, to, subject, body, attachment, envelope }: Message, tenant: Tenant) => {
     const file =
       attachment &&

@@ -1,6 +1,6 @@
 import { Socket } from 'node:net'
 import { createTransport } from 'nodemailer'
-import { Refused, type MailedFile } from '../carrier'
+import { ReceiverAway, Refused, type MailedFile } from '../carrier'
 import { reach } from '../outbound'
 
 interface SmtpServer {
@@ -21,6 +21,8 @@ export interface Mail {
   subject: string
   html: string
   attachment?: MailedFile | null
+  /** Most milliseconds for it, if somebody waits. */
+  within?: number
 }
 
 /** Most milliseconds for one mail. A host that keeps answering but never finishes would block all other mails. */
@@ -28,8 +30,7 @@ const longest = 2 * 60_000
 
 export const sendBySmtp = async (
   { host, port, secure = false, user, password }: SmtpServer,
-  mail: Mail,
-  within = longest,
+  { within = longest, attachment, ...text }: Mail,
 ) => {
   const { address, near } = await reach(host)
   const socket = new Socket().on('error', () => {})
@@ -39,19 +40,24 @@ export const sendBySmtp = async (
     host: address,
     port,
     secure,
-    // Mail servers in the own network often have no certificate.
+    // Mail servers in the own network often have no certificate, or one of their own.
     requireTLS: !secure && !near,
-    tls: { servername: host },
+    tls: { servername: host, rejectUnauthorized: !near },
     auth: user ? { user, pass: password } : undefined,
     connectionTimeout: 15_000,
     greetingTimeout: 15_000,
-    socketTimeout: 30_000,
+    socketTimeout: within,
   })
   try {
-    const { attachment, ...text } = mail
-    await transport.sendMail({ ...text, attachments: attachment ? [{ ...attachment, encoding: 'base64' }] : [] })
+    const attachments = attachment ? [{ ...attachment, encoding: 'base64' }] : []
+    const { rejectedErrors: [refused] = [] } = await transport.sendMail({ ...text, attachments })
+    // The other receivers have got it, and would get it twice.
+    if (refused) throw new Refused(`${refused.recipient}: ${refused.message}`)
   } catch (error: any) {
-    throw error.responseCode >= 500 ? new Refused(error.message) : error
+    const { responseCode, code, command, message } = error
+    // A wrong password is corrected sooner or later.
+    if (responseCode >= 500 && code !== 'EAUTH') throw new Refused(message)
+    throw command === 'RCPT TO' ? new ReceiverAway(message) : error
   } finally {
     clearTimeout(giveUp)
     socket.destroy()

@@ -25,16 +25,21 @@ export interface NotificationAction {
   context?: unknown
 }
 
+type Action = Omit<NotificationAction, 'type'>
+
 interface Notice {
   /** Words appear in the reader's own language. A text that somebody has typed stays as it is. */
   body: Words | string
-  action?: Omit<NotificationAction, 'type'>
+  action?: Action
 }
+
+/** An action as notifications hold it. */
+export const storedAction = (action: Action) => JSON.stringify({ type: 'click', ...action })
 
 /** Sends a notification to users, by their user ids. Those who are logged in see it at once. */
 export const notify = async (context: Context, userIds: number[], { body, action }: Notice) => {
   if (!userIds.length) return
-  const text = action && JSON.stringify({ type: 'click', ...action })
+  const text = action && storedAction(action)
   const inBoth = typeof body === 'string' ? { en: body, ar: body } : { en: say('en', body), ar: say('ar', body) }
   const rows = await context.db
     .insert(notifications)

@@ -7,11 +7,12 @@ import { defineApp } from '../../core/app-module'
 import { readAnew, transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { hiddenChange, raise } from '../../core/events'
-import { tenantCarriers } from '../../core/outbox'
+import { tellOfUnsentMail, tenantCarriers } from '../../core/outbox'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { companyTimeZone } from '../../core/dates'
 import { attachFiles } from '../files/record'
 import { mailCarrier } from './mail-providers'
+import { tellOwner } from './unsent-mails'
 import { requireWorkingMail } from './second-factor'
 import { listPairs, replacePairs } from './secure-access'
 import { smsCarrier } from './sms'
@@ -98,6 +99,7 @@ companyTimeZone.provide(
 )
 tenantCarriers.mail = scope => mailCarrier(scope)
 tenantCarriers.sms = smsCarrier
+tellOfUnsentMail.provide(tellOwner)
 
 const endpoints = [
   get(at, async context => ({ data: await readableSettings(context) }), { for: 'user' }),

@@ -101,9 +101,10 @@ export const mailCarrier = async (
     .innerJoin(users, eq(users.id, members.user_id))
     .where(eq(members.is_owner, true))
   const address = isAddress(issuer) ? issuer : (owner?.email ?? '')
-  return ({ to, subject, body, attachment, envelope }) => {
+  return ({ to, subject, body, attachment, envelope, within }) => {
     const { cc, bcc, from, from_name, reply_to: replyTo } = envelope ?? {}
     const sender = { name: from_name || name, address: from || address }
-    return provider.send(given, { from: sender, replyTo, to, cc, bcc, subject: subject ?? '', html: body, attachment })
+    const mail = { from: sender, replyTo, to, cc, bcc, subject: subject ?? '', html: body, attachment, within }
+    return provider.send(given, mail)
   }
 }
