@@ -39,6 +39,8 @@ test.each([
   expect(await books.asset()).toMatchObject({ state, latest_price })
   expect(await trialBalance(books)).toEqual({ accrued: -1000, depreciation: 100, ...balances })
   await expectSoundBooks(books)
+  // The money of a sale stays in its cash box until the sale itself is deleted.
+  expect((await books.owner.delete(books.path)).status).toBe(state === 'in_service' ? 200 : 409)
 })
 
 test('a changed entry reposts the later ones, and a deleted asset leaves nothing in the books', async () => {

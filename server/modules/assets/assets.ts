@@ -1,15 +1,15 @@
 import { roundMoney } from '@contract/money'
-import { eq } from 'drizzle-orm'
+import { and, eq, ne } from 'drizzle-orm'
 import { workingBranch } from '../../core/branch-numbers'
 import type { Context } from '../../core/context'
-import type { FieldErrors } from '../../core/refusal'
+import { Refusal, type FieldErrors } from '../../core/refusal'
 import { during, equals, resource } from '../../core/resource'
 import { findAccount, holdBooks } from '../books'
 import { baseCurrency } from '../common/exchange-rates'
 import { checkAccount, rightTo } from './access'
 import { postAsset, unpostAsset } from './post'
 import { assetRecord } from './record'
-import { assets, type AssetRow } from './tables'
+import { assetOperations, assets, type AssetRow } from './tables'
 import { texts } from './texts'
 
 const path = 'modules/ams/assets'
@@ -72,7 +72,11 @@ export const assetResource = resource(path, assetRecord, {
   check,
   saved: (context, { id }) => postAsset(context, id),
   remove: async (context, { id }) => {
+    const { db } = context
+    const { asset_id, type } = assetOperations
+    if (await db.$count(assetOperations, and(eq(asset_id, id), ne(type, 'reevaluate'))))
+      throw new Refusal(409, texts.disposed)
     await unpostAsset(context, id)
-    await context.db.delete(assets).where(eq(assets.id, id))
+    await db.delete(assets).where(eq(assets.id, id))
   },
 })

@@ -9,6 +9,10 @@ export const texts = defineTexts({
     'Nothing can follow the sale or write-off of an asset',
     'لا يمكن تسجيل حركات بعد بيع الأصل أو تكهينه',
   ],
+  disposed: [
+    'This asset was sold or written off. Please delete its sale or write-off first',
+    'تم بيع هذا الأصل أو تكهينه. يرجى حذف حركة البيع أو التكهين أولًا',
+  ],
   below_salvage: [
     'Depreciation cannot bring an asset below its salvage value',
     'لا يمكن أن يخفض الإهلاك قيمة الأصل عن قيمة الخردة',
