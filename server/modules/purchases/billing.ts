@@ -72,6 +72,9 @@ const restoreCosts = async (context: Context, note: number) => {
   if ((await linesOfNote(context, note)).some(line => line.landed_cost !== null)) await setReceiptCosts(context, note)
 }
 
+const isSameCost = (one: number | null = null, other: number | null) =>
+  one === null || other === null ? one === other : Math.abs(one - other) <= 1e-9
+
 /**
  * If invoices determine the costs, the goods of a note have the cost on its published invoice. Otherwise only those do that
  * came without a cost, as whoever has received them may not see any.
@@ -82,14 +85,19 @@ export const costBilledNote = async (context: Context, invoice: InvoiceRow, befo
   if (!note) return
   if (stateOf(invoice) !== 'open') await restoreCosts(context, note)
   else {
-    const costs = await landedCosts(context, invoice)
+    const [received, costs] = [await linesOfNote(context, note), await landedCosts(context, invoice)]
     // What an older version has left an expense stays one, unless the invoice comes to another total.
-    const isSame = before?.reference_id === note && stateOf(before) === 'open' && before.total === invoice.total
+    const isSame =
+      before?.reference_id === note &&
+      stateOf(before) === 'open' &&
+      before.total === invoice.total &&
+      received.every(({ landed_cost }) => landed_cost === null)
     if (!(await invoicesTakeOverCosting(context)))
-      for (const { item_id, cost, landed_cost } of await linesOfNote(context, note))
+      for (const { item_id, cost, landed_cost } of received)
         if (landed_cost === null && (cost || isSame)) costs.delete(item_id)
-    if (costs.size) await setReceiptCosts(context, note, costs)
-    else await restoreCosts(context, note)
+    // With new costs, all later stock is worked out again.
+    if (!received.every(({ item_id, landed_cost }) => isSameCost(costs.get(item_id), landed_cost)))
+      await setReceiptCosts(context, note, costs)
   }
 }
 

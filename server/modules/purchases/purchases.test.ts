@@ -1,9 +1,10 @@
 import { modelClass } from '@contract/models'
 import { sumMoney } from '@contract/money'
 import { invoiceForPart, linesToReceive } from '@contract/purchases'
+import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { asOwner } from '../../core/callers'
-import { expectSoundBooks, trialBalance } from '../../testing/books'
+import { expectSoundBooks, rowsOf, trialBalance } from '../../testing/books'
 import { purchasing } from '../../testing/purchases'
 import { setReceiptCosts } from '../stock'
 
@@ -275,6 +276,24 @@ test('what came without a cost is worth what its invoice says, and the rest of t
   const mixed = await owner.create(notes, { ...goods, items: both })
   await send(invoices, { ...document([{ ...line(1, 100), item_id: desk.id }, line(1, 10)]), ...ofNote(mixed) })
   expect(await trialBalance(here)).toEqual({ inventory: 90, purchases: 20, Supplier: -110 })
+  await expectSoundBooks(here)
+})
+
+test('a forgotten row gives its goods their cost, also at the same total, and a remark leaves the stock alone', async () => {
+  const { here, owner, warehouse, send, document, line } = await purchasing()
+  const desk = { ...line(1, 20), item_id: (await owner.create('modules/common/resources/items', { name: 'Desk' })).id }
+  const items = [line(1, 10), desk].map(({ item_id, quantity }) => ({ id: item_id, quantity }))
+  const note = await send(notes, { type: 'receiving_note', warehouse_id: warehouse.id, items })
+  const { id } = await send(invoices, { ...document([line(1, 30)]), ...ofNote(note) })
+  const change = async (values: object) => expect((await owner.put(`${invoices}/${id}`, values)).status).toBe(200)
+  await change({ items: [line(1, 10), desk] })
+  expect(await trialBalance(here)).toEqual({ inventory: 30, Supplier: -30 })
+
+  const workedOut = () =>
+    asOwner(here, context => rowsOf(context, sql`select id, updated_at from stock_transaction_items order by id`))
+  const before = await workedOut()
+  await change({ notes: 'By van' })
+  expect(await workedOut()).toEqual(before)
   await expectSoundBooks(here)
 })
 
