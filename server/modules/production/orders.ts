@@ -125,7 +125,10 @@ export const orderResource = resource(ordersPath, orderRecord, {
     const { db } = context
     if (order.status === 'approved') throw new Refusal(409, texts.approved)
     await holdBooks(context)
-    for (const receipt of await db.select().from(receipts).where(eq(receipts.order_id, order.id))) {
+    const ofOrder = await db.select().from(receipts).where(eq(receipts.order_id, order.id))
+    if (!context.can('prod_delete_receipts') && ofOrder.some(({ status }) => status === 'completed'))
+      throw new Refusal(403, texts.received)
+    for (const receipt of ofOrder) {
       await takeBackReceipt(context, receipt)
       await raise(context, { name: 'deleted', table: receipts, record: receipt })
     }

@@ -214,6 +214,8 @@ test('what has been run stands, and is taken back only while its desks are there
   expect((await owner.delete(`${path}/orders/${first.id}`)).status).toBe(409)
   const before = await trialBalance(here)
   const second = await finished(1)
+  const planner = await here.member({ apps: ['prod'], keys: ['prod_delete_orders'] })
+  expect((await planner.delete(`${path}/orders/${second.id}`)).status).toBe(403)
   expect((await owner.delete(`${path}/orders/${second.id}`)).status).toBe(200)
   expect(await trialBalance(here)).toEqual(before)
   const [{ stock: tops }] = await asOwner(here, context =>

@@ -39,6 +39,10 @@ export const texts = defineTexts({
     'The quality of this order has been approved, so it stays',
     'تمت الموافقة على جودة هذا الأمر، لذلك لا يمكن حذفه',
   ],
+  received: [
+    'This order has a completed F.G receipt, and you do not have permission to delete F.G receipts',
+    'لهذا الأمر سند إنتاجي مكتمل، وليست لديك صلاحية حذف السندات الإنتاجية',
+  ],
   taken: ['There is already a production order for this request', 'يوجد بالفعل أمر إنتاج لهذا الطلب'],
 })
 
