@@ -1,12 +1,15 @@
+import { PGlite } from '@electric-sql/pglite'
 import { sql, TransactionRollbackError } from 'drizzle-orm'
 import { integer, text, type PgColumnBuilderBase, type PgTable } from 'drizzle-orm/pg-core'
+import { drizzle } from 'drizzle-orm/pglite'
 import { expect, inject, test } from 'vitest'
 import { newDatabase } from '../testing/postgres'
 import { suite } from '../testing/suite'
 import { day, flag, localText, money, olderRows, ref, table, tables } from './columns'
 import { openDatabase, type Db } from './database'
-import { migrate } from './migration'
-import { columnOfConstraint, schema } from './schema'
+import { migrate, updateTables } from './migration'
+import { columnOfConstraint, role, schema } from './schema'
+import { explained } from './start'
 
 type Version = (owners: PgTable) => [Record<string, PgColumnBuilderBase>, Parameters<typeof table>[2]?]
 
@@ -136,6 +139,29 @@ test('keys whose names begin alike for 63 characters both hold, and tell their c
     }
     tables.delete(known)
   }))
+
+test('a further installation on a server starts once a superuser has granted it the role of the first', async () => {
+  const server = new PGlite()
+  const start = async (user: string) => {
+    await server.exec(`set session authorization ${user}`)
+    await updateTables(drizzle(server) as any)
+    // As each request begins.
+    await server.exec(`begin; set local role ${role}; set local app.tenant = 1; select from users; commit`)
+  }
+  const asSuperuser = (statements: string) => server.exec(`set session authorization postgres; ${statements}`)
+  const own = (user: string) => `create role ${user} createrole; create schema public authorization ${user}`
+  try {
+    await asSuperuser(`drop schema public; ${own('one')}; grant create on database postgres to one`)
+    await start('one')
+    await asSuperuser(`drop schema public cascade; ${own('two')}`)
+    const refusal = await start('two').catch(explained)
+    expect(String(refusal)).toContain(`the role ${role}, a superuser can grant it`)
+    await asSuperuser(`grant ${role} to two`)
+    await start('two')
+  } finally {
+    await server.close()
+  }
+})
 
 test.runIf(inject('databaseUrl'))('a new version waits until an older one has let go of the tables', async () => {
   const address = await newDatabase(process.env.DATABASE_URL!, inject('databaseUrl'))

@@ -225,6 +225,13 @@ interface Transactions {
   transaction<T>(work: (db: Db) => Promise<T>): Promise<T>
 }
 
+/**
+ * Since PostgreSQL 16, whoever has not made a role may not grant it. A superuser then grants it to each further
+ * installation on the same server.
+ */
+const grantRole = `do $$ begin grant ${role} to current_user; exception when insufficient_privilege then
+  if not pg_has_role('${role}', 'usage') then raise; end if; end $$`
+
 /** Updates a database of any earlier version to the tables of this code: completely or not at all. */
 export const updateTables = (database: Transactions, fill?: Filling, tell?: Tell) =>
   untilFree(database, () => update(database, fill, tell))
@@ -247,7 +254,7 @@ const update = (database: Transactions, fill?: Filling, tell?: Tell) =>
     if (isOlder) tell?.('Bringing the stored data in line with this version ...')
 
     await rowsOf(db, once(`create role ${role} nologin`))
-    await rowsOf(db, `grant ${role} to current_user`)
+    await rowsOf(db, grantRole)
     await rowsOf(db, `grant usage on schema public to ${role}`)
     await rowsOf(db, `grant select on schema_version to ${role}`)
     let place = 'reading the tables'

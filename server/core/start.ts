@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { resolve } from 'node:path'
 import { serverSettings } from '../settings'
+import { role } from './schema'
 
 /** A problem that the person who runs the suite must solve. The message explains it in a sentence. */
 export class CannotStart extends Error {}
@@ -32,7 +33,7 @@ const faults: [RegExp, (detail: string) => string][] = [
   [
     /^42501$/,
     detail =>
-      `The user in DATABASE_URL may do too little (${detail}). Let him create roles, and make the database his own.`,
+      `The user in DATABASE_URL may do too little (${detail}). Let him create roles, and make the database his own. If another installation on this server has made the role ${role}, a superuser can grant it to him.`,
   ],
   [
     /^(EACCES|EPERM)$/,
