@@ -5,6 +5,7 @@ import { fakeServer } from '@/core/testing/fake-server'
 import { mount } from '@/core/testing/mount'
 import { durationText } from './components/duration'
 import GooglePicker from './components/GooglePicker.vue'
+import { sessionName } from './options'
 
 let server: ReturnType<typeof fakeServer>
 beforeEach(() => {
@@ -78,4 +79,10 @@ test('a duration has hours and minutes, also where the end lies before the start
     '-00:30',
     '00:00',
   ])
+})
+
+test('the sessions of a group differ at the beginning of their names, which is all that a phone shows', () => {
+  const days = ['2026-03-02', '2026-03-09', '2026-03-16']
+  const names = days.map(day => sessionName({ name: 'Business English, evenings', starts_at: `${day}T16:00:00Z` }))
+  expect(new Set(names.map(name => name.slice(0, 20))).size).toBe(3)
 })

@@ -14,9 +14,12 @@ export const visibilityBadge = (visibility: 'public' | 'private'): Badge => [
   visibility === 'private' ? 'warning' : 'info',
 ]
 
-/** All sessions of a schedule have the name of their group, so the time is added to distinguish them. */
+/**
+ * All sessions of a schedule have the name of their group, so the time distinguishes them. It comes first, since a narrow
+ * field cuts off the end.
+ */
 export const sessionName = ({ name, starts_at }: { name: string; starts_at: string }) =>
-  `${isolated(name)}${t('shared.comma')} ${isolated(formatDateTime(companyTime(starts_at)))}`
+  `${isolated(formatDateTime(companyTime(starts_at)))}${t('shared.comma')} ${isolated(name)}`
 
 export const costTypes = optionsOf({ hours: 'lms.cost_type_hours', sessions: 'lms.cost_type_sessions' })
 
