@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { chmodSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../testing/data'
 import { askRunningServer, claimFolder, FolderInUse, keepPrivate, markCopied } from './folder'
 
@@ -23,12 +23,14 @@ test('a folder is held as long as its process lives, also when that is killed', 
   ;(await claimFolder(folder))()
 })
 
-test('other accounts of the machine cannot open the data folder, except for a group that was let in alone', () => {
+test('other accounts of the machine cannot open the data folder, unless a group was let in alone or all share it', () => {
+  const told = vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => told.mockRestore())
   const made = join(temporaryFolder(), 'data')
-  const rights = () => (keepPrivate(made), (statSync(made).mode & 0o777).toString(8))
+  const rights = () => (keepPrivate(made), (statSync(made).mode & 0o1777).toString(8))
   expect(rights()).toBe('700')
-  const kept = [0o755, 0o750].map(given => (chmodSync(made, given), rights()))
-  expect(kept).toEqual(['700', '750'])
+  const kept = [0o755, 0o750, 0o1777].map(given => (chmodSync(made, given), rights()))
+  expect(kept).toEqual(['700', '750', '1777'])
 })
 
 test('of those that come at the same moment, never two get the folder', async () => {

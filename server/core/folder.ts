@@ -103,16 +103,19 @@ const hold = async (folder: string, answer: Answer) => {
 
 /**
  * Makes the folder if need be, and keeps other accounts of the machine out of it: files of customers lie there, and
- * links for new passwords. Who has let a group in and nobody else, as for backups, has meant it.
+ * links for new passwords. Who has let a group in and nobody else, as for backups, has meant it. A folder that all share,
+ * as /tmp, stays open: other programs need it.
  */
 export const keepPrivate = (folder: string) => {
   const isNew = mkdirSync(folder, { recursive: true })
-  if (onWindows || !(isNew || statSync(folder).mode & 0o007)) return
+  const { mode } = statSync(folder)
+  if (onWindows || !(isNew || mode & 0o007)) return
   try {
+    if (mode & 0o1000) throw new Error('All share it')
     chmodSync(folder, 0o700)
   } catch {
     console.error(
-      `Every account of this machine can read "${resolve(folder)}". Give it to the user who runs the suite.`,
+      `Every account of this machine can read "${resolve(folder)}". Choose a folder of the user who runs the suite.`,
     )
   }
 }

@@ -164,7 +164,7 @@ test('mails wait a day for their server and its right password, and the owner he
   serverSettings.PRIVATE_HOSTS = 'localhost'
   const log = vi.spyOn(console, 'error').mockReturnValue()
   onTestFinished(() => log.mockRestore())
-  const answers: Record<string, string> = { AUTH: '535 wrong password' }
+  const answers: Record<string, string> = { RCPT: '452 mailbox full' }
   const { port } = await mailServer(answers)
   const account = { host: 'localhost', port: String(port), encryption: 'tls', username: 'nile', password: 'p' }
   const { owner, database, mail, rows, tryAgain } = await withProvider({
@@ -179,6 +179,11 @@ test('mails wait a day for their server and its right password, and the owner he
   await mail()
   await mail()
   await failed(1)
+  // A receiver who is away says nothing of the others.
+  await tryAgain(5)
+  await failed(5)
+  delete answers.RCPT
+  answers.AUTH = '535 wrong password'
   await tryAgain(4)
   await failed(4)
   expect(await told()).toEqual([])

@@ -14,7 +14,8 @@ export const sentText = ({ progress: { sent, total } }: EmsCampaign) =>
 
 export const failedText = ({ progress: { total, sent, waiting, error } }: EmsCampaign) => {
   const count = total - sent - waiting
-  return count ? [t('ems.failed_mails', { count }), error].filter(Boolean).join(' · ') : ''
+  // Mails that wait for a further try have an error, too.
+  return [count && t('ems.failed_mails', { count }), error].filter(Boolean).join(' · ')
 }
 
 const may = (campaign: EmsCampaign, all: PermissionKey, ...own: PermissionKey[]) => {

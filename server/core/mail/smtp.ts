@@ -54,10 +54,10 @@ export const sendBySmtp = async (
     // The other receivers have got it, and would get it twice.
     if (refused) throw new Refused(`${refused.recipient}: ${refused.message}`)
   } catch (error: any) {
-    const { responseCode, code, command, message } = error
+    const { responseCode, code, rejected, message } = error
     // A wrong password is corrected sooner or later.
     if (responseCode >= 500 && code !== 'EAUTH') throw new Refused(message)
-    throw command === 'RCPT TO' ? new ReceiverAway(message) : error
+    throw rejected ? new ReceiverAway(message) : error
   } finally {
     clearTimeout(giveUp)
     socket.destroy()
