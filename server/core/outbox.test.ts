@@ -105,7 +105,7 @@ const withProvider = async (settings: Record<string, unknown>) => {
     rows: () => inTenant(db => db.select().from(outbox)) as Promise<(typeof outbox.$inferSelect)[]>,
     /** Tries all that has not left for the nth time. */
     tryAgain: async (nth: number) => {
-      await inTenant(db => db.update(outbox).set({ due_at: new Date(0), attempts: nth - 1 }))
+      await inTenant(db => db.update(outbox).set({ due_at: new Date(0), attempts: nth - 1, error: null }))
       await resumeQueues(at.database, 0)
     },
   }
@@ -174,7 +174,10 @@ test('mails wait a day for their server and its right password, and the owner he
   const told = async () =>
     (await owner.get('modules/common/resources/notifications')).body.data.map(({ body }: any) => body)
   const failed = (attempts: number) =>
-    soon(async () => expect(await rows()).toMatchObject([{ attempts }, { attempts }]))
+    soon(async () => {
+      const row = { attempts, error: expect.any(String) }
+      expect(await rows()).toMatchObject([row, row])
+    })
 
   await mail()
   await mail()
@@ -209,24 +212,29 @@ test('mails wait a day for their server and its right password, and the owner he
 test('what is sent alone does not wait behind a campaign, and leaves in its own order', async () => {
   const at = await company()
   const taken: string[] = []
-  let answer!: () => void
-  const answered = new Promise<void>(resolve => (answer = resolve))
-  drivers.mail = ({ to }) => (taken.push(to), answered)
-  onTestFinished(() => void delete drivers.mail)
-  const send = (...names: string[]) =>
-    inRequest(at, context =>
-      sendAll(
-        context,
-        'mail',
-        names.map(to => ({ to, subject: '', body: '' })),
-      ),
-    )
-  await send('1', '2', '3', '4', '5')
-  await soon(async () => expect(taken).toHaveLength(3))
-  for (const name of ['code', 'invoice', 'invitation']) await send(name)
-  await new Promise(passed => setTimeout(passed, 200))
-  answer()
-  await soon(async () => expect(taken).toEqual(['1', '2', '3', 'code', 'invoice', 'invitation', '4', '5']))
+  const answers: (() => void)[] = []
+  drivers.mail = async ({ to }) => {
+    taken.push(to)
+    if (answers.length < 3) await new Promise<void>(answer => answers.push(answer))
+  }
+  drivers.sms = async ({ to }) => taken.push(to)
+  onTestFinished(() => {
+    delete drivers.mail
+    delete drivers.sms
+    for (const answer of answers) answer()
+  })
+  const send = (channel: 'mail' | 'sms', ...receivers: string[]) => {
+    const messages = receivers.map(to => ({ to, subject: '', body: '' }))
+    return inRequest(at, context => sendAll(context, channel, messages))
+  }
+  await send('mail', '1', '2', '3', '4', '5')
+  for (const receiver of ['code', 'invoice', 'invitation']) await send('mail', receiver)
+  // When this one has left, all before it stand in their line.
+  await send('sms', 'text')
+  await soon(async () => expect(taken.toSorted()).toEqual(['1', '2', '3', 'text']))
+  // The other two places stay taken, so that the rest go one by one.
+  answers[0]()
+  await soon(async () => expect(taken.slice(4)).toEqual(['code', 'invoice', 'invitation', '4', '5']))
 })
 
 test('a provider that fails is asked again, also by the next run of the server; one that refuses is not', async () => {
