@@ -110,14 +110,15 @@ export const keepPrivate = (folder: string) => {
   const isNew = mkdirSync(folder, { recursive: true })
   const { mode } = statSync(folder)
   if (onWindows || !(isNew || mode & 0o007)) return
+  const isShared = mode & 0o1000
   try {
-    if (mode & 0o1000) throw new Error('All share it')
-    chmodSync(folder, 0o700)
+    if (!isShared) return chmodSync(folder, 0o700)
   } catch {
-    console.error(
-      `Every account of this machine can read "${resolve(folder)}". Choose a folder of the user who runs the suite.`,
-    )
+    // It belongs to somebody else.
   }
+  console.error(
+    `Every account of this machine can read "${resolve(folder)}". Choose a folder of the user who runs the suite.`,
+  )
 }
 
 const copiedMark = (folder: string) => resolve(folder, 'copied-to-postgresql')
