@@ -6,7 +6,7 @@ import { moment } from './columns'
 import { inBackground, type Context } from './context'
 import type { Database } from './database'
 import { due, isDue } from './due'
-import { storable } from './query'
+import { beginningOf, storable } from './query'
 import { logFailure, withoutValues } from './start'
 import { tenants, type Tenant } from './tenants'
 import { oneAtATime } from './workers'
@@ -57,6 +57,9 @@ const longestTry = 5 * 60
 
 /** Used when the server stopped during a try and could not note why. Trying again might stop it again, without end. */
 const neverEnded: Hand = () => Promise.reject(new Refused('The server has stopped during every try'))
+
+/** Most characters that are noted of the reason why a try has failed. Some hosts answer with a whole page. */
+const longestReason = 1000
 
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000)
 
@@ -226,7 +229,7 @@ export const sendingQueue = <Table extends PgTable>(
     const wait = failure && !isRefused ? tries[row.attempts - 1] : undefined
     const outcome = {
       sent_at: failure ? null : new Date(),
-      error: failure && storable(failure.message || String(failure)),
+      error: failure && beginningOf(storable(failure.message || String(failure)), longestReason),
       due_at: wait === undefined ? null : inSeconds(wait),
     }
     unnoted.add(id)
@@ -257,11 +260,20 @@ export const sendingQueue = <Table extends PgTable>(
   const inTurn = takingTurns()
   const asked = oneAtATime()
   type Order = [Database, Tenant, id: number, isUrgent?: boolean]
+  /** Rows that stand in line. Each search for unsent rows finds them again, and would fill the memory with them. */
+  const standing = new Set<number>()
   const takePlace = async (...order: Order) => {
-    // The hosts are looked up in the order of the calls, so that the first call also gets the first turn.
     const [database, tenant, id, isUrgent = false] = order
-    const place = `${tenant.id} ${await asked(() => hostOf(database, tenant, id))}`
-    return inTurn(place, isUrgent, async () => {
+    // An urgent row may stand among the usual ones, where a search has put it.
+    if (standing.has(id) && !isUrgent) return
+    standing.add(id)
+    // The hosts are looked up in the order of the calls, so that the first call also gets the first turn.
+    const host = await asked(() => hostOf(database, tenant, id)).catch(error => {
+      standing.delete(id)
+      throw error
+    })
+    return inTurn(`${tenant.id} ${host}`, isUrgent, async () => {
+      standing.delete(id)
       if (paused) return
       await keptIn(underWay, deliver(...order))
     })
