@@ -37,7 +37,15 @@ export type Carrier = (message: Message) => Promise<unknown>
 export type FindCarrier = (scope: { db: Db; tenant: Tenant }) => Promise<Carrier | undefined>
 
 /** The provider has refused the message and would refuse it again, so it is not tried again. */
-export class Refused extends Error {}
+export class Refused extends Error {
+  constructor(
+    message: string,
+    /** With which status a web interface has refused it. */
+    readonly status?: number,
+  ) {
+    super(message)
+  }
+}
 
 /** The provider takes nothing for this receiver now, as if his mailbox were full. That says nothing of other messages. */
 export class ReceiverAway extends Error {}
@@ -47,7 +55,7 @@ export const handTo = async (url: string, call: Call) => {
   const { status, text } = await callHost(url, call)
   if (status >= 200 && status < 300) return
   const reason = `${new URL(url).host} answers ${status}${text && `: ${text.slice(0, 300)}`}`
-  throw status >= 500 || status === 429 ? new Error(reason) : new Refused(reason)
+  throw status >= 500 || status === 429 ? new Error(reason) : new Refused(reason, status)
 }
 
 /** Sends a form to the web interface of a provider. */

@@ -1,12 +1,16 @@
 import { eq, sql } from 'drizzle-orm'
+import { chmodSync, readdirSync, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { createServer as createSocketServer, type AddressInfo, type Server, type Socket } from 'node:net'
+import { join } from 'node:path'
 import { createServer as createSecureServer } from 'node:tls'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverSettings } from '../settings'
+import { temporaryFolder } from '../testing/data'
 import { inRequest } from '../testing/request'
 import { company } from '../testing/suite'
-import { Refused } from './carrier'
+import { ReceiverAway, Refused } from './carrier'
+import { mailFolder } from './mail/folder'
 import { sendBySmtp } from './mail/smtp'
 import { callHost } from './outbound'
 import { deliveryStatus, drivers, outbox, sendAll, sendMail, sendText, tenantCarriers } from './outbox'
@@ -149,6 +153,53 @@ test('a mail that one of its receivers does not get has failed, and the others g
   expect(lines).toContain('Hi')
 })
 
+test.each([
+  ['RCPT', '550 5.1.1 User unknown', Refused],
+  ['RCPT', '550 5.1.1 User unknown in relay recipient table', Refused],
+  ['RCPT', '452 Mailbox full', ReceiverAway],
+  ['MAIL', '550 Address not verified', Error],
+  ['RCPT', '530 Log in first', Error],
+  ['RCPT', '553 Not allowed here (#5.7.1)', Error],
+  ['RCPT', '550 5.1.8 Unknown domain', Error],
+  ['RCPT', '550 Relay not permitted', Error],
+  ['RCPT', '550 Sender verify failed', Error],
+  ['.', '554 Address not verified', Error],
+])('only what concerns the receiver is final: %s is answered by "%s"', async (command, answer, kind) => {
+  serverSettings.PRIVATE_HOSTS = 'localhost'
+  const { port } = await mailServer({ [command]: answer })
+  const error = await sendBySmtp({ host: 'localhost', port }, hi).catch(error => error)
+  expect([error.constructor, error.message]).toEqual([kind, expect.stringContaining(answer)])
+})
+
+test('a refused login is not tried again at once, unless somebody waits or it has just worked', async () => {
+  serverSettings.PRIVATE_HOSTS = 'localhost'
+  const answers: Record<string, string> = { AUTH: '535 wrong password' }
+  const { port, lines } = await mailServer(answers)
+  const account = { host: 'localhost', port, user: 'nile', password: 'often refused' }
+  /** Whether each mail has left, and whether its login was tried. */
+  const send = async (within?: number) => {
+    const before = lines.length
+    const left = await sendBySmtp(account, { ...hi, within }).then(
+      () => 'left',
+      ({ message }) => /535/.exec(message)?.[0],
+    )
+    return [left, lines.slice(before).some(line => line.startsWith('AUTH'))]
+  }
+  expect([await send(), await send(), await send(5000)]).toEqual([
+    ['535', true],
+    ['535', false],
+    ['535', true],
+  ])
+  delete answers.AUTH
+  expect(await send(5000)).toEqual(['left', true])
+  answers.AUTH = '535 busy'
+  expect([await send(), await send(), await send()]).toEqual([
+    ['535', true],
+    ['535', true],
+    ['535', false],
+  ])
+})
+
 test('a mail server that goes on talking without an end is left', async () => {
   serverSettings.PRIVATE_HOSTS = 'localhost'
   const port = await listen(
@@ -186,7 +237,7 @@ test('mails wait a day for their server and its right password, and the owner he
   await tryAgain(5)
   await failed(5)
   delete answers.RCPT
-  answers.AUTH = '535 wrong password'
+  answers.AUTH = `535 wrong password\0${'!'.repeat(5000)}`
   await tryAgain(4)
   await failed(4)
   expect(await told()).toEqual([])
@@ -195,6 +246,7 @@ test('mails wait a day for their server and its right password, and the owner he
     await failed(attempts)
     await soon(async () => expect(await told()).toEqual([expect.stringContaining('535 wrong password')]))
   }
+  expect([(await told())[0].length < 500, (await rows())[0].error!.length]).toEqual([true, 1000])
   expect((await rows())[0].due_at!.getTime()).toBeGreaterThan(Date.now() + 11 * 3_600_000)
   // A server that starts meanwhile does not take this moment for one of a wrong clock.
   await resumeQueues(database, 0)
@@ -237,8 +289,39 @@ test('what is sent alone does not wait behind a campaign, and leaves in its own 
   await soon(async () => expect(taken.slice(4)).toEqual(['code', 'invoice', 'invitation', '4', '5']))
 })
 
+test('a row that waits stands in line once, however often it is searched, and an urgent one still goes first', async () => {
+  const at = await company()
+  const taken: string[] = []
+  let answer!: () => void
+  const answered = new Promise<void>(resolve => (answer = resolve))
+  drivers.mail = async ({ to }) => (taken.push(to), answered)
+  onTestFinished(() => void delete drivers.mail)
+  let asked = 0
+  const tenant: typeof at.database.tenant = (...work) => (asked++, at.database.tenant(...work))
+  const database = { ...at.database, tenant }
+  const mails = (...receivers: string[]) => receivers.map(to => ({ to, subject: '', body: '' }))
+  await inRequest({ ...at, database }, context => sendAll(context, 'mail', mails('1', '2', '3', '4', '5')))
+  await soon(async () => expect(taken).toHaveLength(3))
+  // A search finds the code before its own request has put it into the line.
+  const later: (() => unknown)[] = []
+  const afterCommit = (work: () => unknown) => void later.push(work)
+  await inRequest(at, context => sendAll({ ...context, afterCommit }, 'mail', mails('code')))
+  const search = async () => {
+    await resumeQueues(database, 0)
+    await new Promise(passed => setTimeout(passed, 300))
+    return asked
+  }
+  const afterFirst = await search()
+  expect([await search(), await search()]).toEqual([afterFirst, afterFirst])
+  for (const work of later) work()
+  await new Promise(passed => setTimeout(passed, 300))
+  answer()
+  await soon(async () => expect(taken.toSorted()).toEqual(['1', '2', '3', '4', '5', 'code']))
+  expect(taken[3]).toBe('code')
+})
+
 test('a provider that fails is asked again, also by the next run of the server; one that refuses is not', async () => {
-  const { address, requests } = await webProvider(503, 200, 401)
+  const { address, requests } = await webProvider(503, 200, 401, 400)
   const account = { domain: 'nile.example', secret: 'key', endpoint: address }
   const set = { mail_driver: 'mailgun', mail_mailgun_integration: account }
   const { mail, last, makeDue, database } = await withProvider(set)
@@ -263,8 +346,57 @@ test('a provider that fails is asked again, also by the next run of the server; 
     authorization: `Basic ${Buffer.from('api:key').toString('base64')}`,
     body: { to: 'mona@example.com', subject: 'أهلا', html: '<b>Hi</b>' },
   })
+  // A wrong key is corrected sooner or later.
+  await runAgain()
+  await soon(async () =>
+    expect(await last()).toMatchObject({ error: expect.stringContaining('401'), due_at: expect.any(Date) }),
+  )
   await runAgain()
   await soon(async () => expect(await last()).toMatchObject({ sent_at: null, due_at: null }))
+})
+
+test('waiting mails leave at once when the account of their provider is corrected, and no other one', async () => {
+  serverSettings.PRIVATE_HOSTS = 'localhost'
+  const { port, lines } = await mailServer()
+  const account = (password: string) => ({ host: 'localhost', port: String(port), username: 'nile', password })
+  const { owner, mail, rows, database, tenant } = await withProvider({
+    mail_driver: 'smtp',
+    mail_smtp_integration: account('old'),
+  })
+  await mail()
+  await mail()
+  await soon(async () => expect(await rows()).toMatchObject([{ attempts: 1, due_at: null }, { due_at: null }]))
+  const minutes = (count: number) => new Date(Date.now() + count * 60_000)
+  const [{ id }] = await rows()
+  const due_at = sql`case when ${outbox.id} = ${id} then ${minutes(5).toISOString()} else ${minutes(90).toISOString()} end::timestamptz`
+  await database.tenant(tenant.id, db =>
+    db.update(outbox).set({ sent_at: null, due_at, attempts: 6, error: 'refused' }),
+  )
+  const waiting = await rows()
+
+  const store = (key: string, value: unknown) => owner.post('modules/settings', { group: 'third_party', key, value })
+  await store('mail_mailgun_integration', { domain: 'nile.example', secret: 'k' })
+  await store('mail_driver', 'default')
+  await store('mail_smtp_integration', account('new'))
+  expect(await rows()).toEqual(waiting)
+
+  await store('mail_driver', 'smtp')
+  await soon(async () =>
+    expect((await rows())[1]).toMatchObject({ sent_at: expect.any(Date), attempts: 4, error: null }),
+  )
+  expect((await rows())[0]).toEqual(waiting[0])
+  expect(lines.filter(line => line.startsWith('RCPT'))).toHaveLength(3)
+})
+
+test('mails in a folder are for the user who runs the suite; a folder that exists keeps its rights', async () => {
+  const { tenant } = await company()
+  const shared = temporaryFolder()
+  chmodSync(shared, 0o775)
+  const made = join(shared, 'mails')
+  const rights = (path: string) => (statSync(path).mode & 0o777).toString(8)
+  for (const folder of [made, shared]) await mailFolder(folder)({ id: 1, to: '1', subject: '', body: 'Hi' }, tenant)
+  const [mail] = readdirSync(made)
+  expect([made, shared, join(made, mail), join(shared, mail)].map(rights)).toEqual(['700', '775', '600', '600'])
 })
 
 test('a server that stops writes down what it has handed over, and the next one sends the rest', async () => {

@@ -1,7 +1,7 @@
-import { sql } from 'drizzle-orm'
+import { and, eq, gt, isNotNull, sql } from 'drizzle-orm'
 import { text } from 'drizzle-orm/pg-core'
 import { ReceiverAway, type Carrier, type Envelope, type FindCarrier, type MailedFile, type Message } from './carrier'
-import { json, table } from './columns'
+import { among, json, table } from './columns'
 import type { Context } from './context'
 import { provided } from './provided'
 import { sending, sendingQueue } from './queue'
@@ -85,6 +85,32 @@ export const sendAll = async (context: Context, channel: Channel, messages: Outg
   if (carried) for (const id of ids) deliverLater(context, id, undefined, ids.length === 1)
   return { ids, carried }
 }
+
+/** Milliseconds. A mail that is due sooner may be on its way at this moment. */
+const longWait = 10 * 60_000
+
+/**
+ * Sends mails that would still wait for long, since the company has just corrected its provider. If they fail again, they
+ * wait for half an hour: the provider may have locked the account.
+ */
+export const sendWaitingMails = async (context: Context) => {
+  // Without a provider they would be given up.
+  if (!(await hasCarrier(context, 'mail'))) return
+  const waiting = await context.db
+    .update(outbox)
+    .set({ due_at: new Date(), attempts: 3, error: null })
+    .where(and(eq(outbox.channel, 'mail'), gt(outbox.due_at, new Date(Date.now() + longWait))))
+    .returning({ id: outbox.id })
+  for (const { id } of waiting) deliverLater(context, id)
+}
+
+/** Keeps back those of these messages that have not left. */
+export const withdraw = ({ db }: Context, ids: unknown[]) =>
+  db
+    .update(outbox)
+    // With the attempts of before, a try that fails at this moment would plan the next one.
+    .set({ due_at: null, body: '', attachment: null, attempts: sql`${outbox.attempts} + 1` })
+    .where(and(among(outbox.id, ids), isNotNull(outbox.due_at)))
 
 /**
  * "pending" waits for its first try; "queued" is being tried. A "fail" without an error means that there was no

@@ -7,11 +7,11 @@ import { defineApp } from '../../core/app-module'
 import { readAnew, transaction, type Context } from '../../core/context'
 import { get, post } from '../../core/endpoint'
 import { hiddenChange, raise } from '../../core/events'
-import { tellOfUnsentMail, tenantCarriers } from '../../core/outbox'
+import { sendWaitingMails, tellOfUnsentMail, tenantCarriers } from '../../core/outbox'
 import { forbidden, invalid, notFound } from '../../core/refusal'
 import { companyTimeZone } from '../../core/dates'
 import { attachFiles } from '../files/record'
-import { mailCarrier } from './mail-providers'
+import { carriesMail, mailCarrier } from './mail-providers'
 import { tellOwner } from './unsent-mails'
 import { requireWorkingMail } from './second-factor'
 import { listPairs, replacePairs } from './secure-access'
@@ -80,6 +80,7 @@ const store = async (context: Context, defined: SettingDefinition) => {
   if (!row) throw invalid({ app_currency: 'only_once' })
   readAnew(context.db)
   if (attachable) await attachFiles(context, { type: settings, id: row.id }, files_ids)
+  if (await carriesMail(context, defined)) await sendWaitingMails(context)
 
   const [saved] = await settingRecord.complete(context, [row])
   const told = (record: typeof before) =>

@@ -1,7 +1,9 @@
 import { createHmac } from 'node:crypto'
+import type { SettingDefinition } from '@contract/settings'
 import { eq } from 'drizzle-orm'
 import { hand, handWithFile, type FindCarrier } from '../../core/carrier'
 import { sendBySmtp, type Mail } from '../../core/mail/smtp'
+import type { Context } from '../../core/context'
 import { asObject } from '../../core/query'
 import { users } from '../auth/tables'
 import { members } from '../team/tables'
@@ -67,7 +69,11 @@ export const mailProviders: Record<string, Provider> = {
         ...(replyTo && { 'h:Reply-To': replyTo }),
       }
       const headers = { authorization: `Basic ${Buffer.from(`api:${secret}`).toString('base64')}` }
-      return mail.attachment ? handWithFile(url, form, mail.attachment, headers) : hand(url, form, headers)
+      const handed = mail.attachment ? handWithFile(url, form, mail.attachment, headers) : hand(url, form, headers)
+      return handed.catch(error => {
+        // A wrong key is corrected sooner or later.
+        throw error.status === 401 ? new Error(error.message) : error
+      })
     },
   },
   postmark: {
@@ -80,6 +86,11 @@ export const mailProviders: Record<string, Provider> = {
 /** The stored settings of a provider. Blanks around a pasted key are removed. */
 export const providerSettings = (stored: unknown): Given =>
   Object.fromEntries(Object.entries(asObject(stored)).map(([name, value]) => [name, String(value ?? '').trim()]))
+
+/** Whether the company's mails leave by this setting: it names their provider, or holds the account there. */
+export const carriesMail = async (scope: Pick<Context, 'db'>, { group, key }: SettingDefinition) =>
+  group === 'third_party' &&
+  ['mail_driver', `mail_${await settingValue(scope, group, 'mail_driver')}_integration`].includes(key)
 
 /** The company's provider, or that by which it would send with these changed settings. */
 export const mailCarrier = async (

@@ -2,7 +2,7 @@ import type { SettingDefinition } from '@contract/settings'
 import { transaction, type Context } from '../../core/context'
 import { tryMail } from '../../core/outbox'
 import { Refusal } from '../../core/refusal'
-import { mailCarrier } from './mail-providers'
+import { carriesMail, mailCarrier } from './mail-providers'
 import { texts } from './texts'
 import { settingValue } from './values'
 
@@ -21,15 +21,15 @@ const trialMail = {
  * If login codes cannot be delivered, nobody can log in. So a test mail must first reach the member who switches them
  * on, or who changes the mail settings while they are on.
  */
-export const requireWorkingMail = async (context: Context, { group, key, cast }: SettingDefinition) => {
+export const requireWorkingMail = async (context: Context, defined: SettingDefinition) => {
   const { user, tenant, locale } = context
+  const { group, key, cast } = defined
   const { value } = context.body
   const switchesOn = group === 'security' && key === 'two_fa_disabled' && !cast!(value)
   if (value === undefined || !(switchesOn || group === 'third_party')) return
   const isConcerned = await transaction(context, async inside => {
     const isOff = await settingValue<boolean>(inside, 'security', 'two_fa_disabled')
-    const driver = await settingValue(inside, 'third_party', 'mail_driver')
-    return switchesOn ? isOff : !isOff && ['mail_driver', `mail_${driver}_integration`].includes(key)
+    return switchesOn ? isOff : !isOff && (await carriesMail(inside, defined))
   })
   if (!isConcerned) return
   const [subject, text] = trialMail[locale]
