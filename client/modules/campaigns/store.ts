@@ -9,7 +9,7 @@ export type { EmsCampaign }
 export const useEmsStore = appStore(
   'ems-store',
   'modules/ems',
-  { campaigns: collection<EmsCampaign>() },
+  { campaigns: collection<EmsCampaign>({ alertMessage: 'ems.delete_campaign_question' }) },
   ({ campaigns }) => ({
     refreshCampaign: (id: number) => campaigns.get(id, {}, { forceFetch: true, crudUpdate: true }),
     /**

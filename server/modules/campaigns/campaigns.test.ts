@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { drivers } from '../../core/outbox'
 import { provider } from '../../testing/outbox'
 import { salesTeam } from '../../testing/crm'
 import { company } from '../../testing/suite'
@@ -40,6 +41,24 @@ test('a campaign goes out once, to each address once, and its status tells what 
   await owner.post(`${path}/${lost.id}/send`)
   await sent()
   expect((await owner.get(`${path}/${lost.id}`)).body.data.status).toBe('failed')
+})
+
+test('of a deleted campaign leaves only what is on its way', async () => {
+  const here = await company()
+  const recipients = Array.from({ length: 250 }, (_, index) => `reader${index}@x.example`)
+  const { id } = await here.owner.create(path, { ...letter, recipients })
+  const sent = provider(here, 'mail')
+  const take = drivers.mail!
+  const answers: (() => void)[] = []
+  drivers.mail = async (...mail) => {
+    await new Promise<void>(answer => answers.push(answer))
+    return take(...mail)
+  }
+  await here.owner.post(`${path}/${id}/send`)
+  await vi.waitFor(() => expect(answers).toHaveLength(3))
+  expect((await here.owner.delete(`${path}/${id}`)).status).toBe(200)
+  for (const answer of answers) answer()
+  expect(await sent()).toHaveLength(3)
 })
 
 test("a group holds the sender's own customers, and members keep to their own campaigns", async () => {

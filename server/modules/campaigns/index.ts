@@ -8,7 +8,7 @@ import { during, enteredBy, resource } from '../../core/resource'
 import { faultOfAddresses } from '../messages'
 import { campaignRecord } from './record'
 import { sample } from './seed'
-import { addressesOf, isTooLong, startCampaign } from './sending'
+import { addressesOf, isTooLong, removeCampaign, startCampaign } from './sending'
 import { campaigns, type CampaignRow } from './tables'
 import { fieldNames, texts } from './texts'
 
@@ -51,6 +51,7 @@ const campaignResource = resource(path, campaignRecord, {
     const campaign = { ...before, ...values } as CampaignRow
     return isTooLong(campaign) ? { message: 'too_long' } : faultOfTarget(campaign)
   },
+  remove: removeCampaign,
 })
 
 /** Whoever may write campaigns can send his own. Sending those of others needs the right to change all campaigns. */

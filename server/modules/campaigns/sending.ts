@@ -1,8 +1,9 @@
-import { and, eq, isNull, sql } from 'drizzle-orm'
+import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm'
 import type { Context } from '../../core/context'
 import { now } from '../../core/dates'
-import { hasCarrier, sendAll } from '../../core/outbox'
+import { hasCarrier, sendAll, withdraw } from '../../core/outbox'
 import { invalid, Refusal } from '../../core/refusal'
+import { idsOf } from '../../core/record'
 import { updateRow } from '../../core/rows'
 import { backgroundTask } from '../../core/tasks'
 import { publicAddress } from '../../settings'
@@ -35,7 +36,8 @@ const mailsInStep = (body: string) => Math.min(200, Math.ceil(4_000_000 / Buffer
 const handOver = backgroundTask<{ id: number }>('ems_campaigns', {
   async step(context, { id }) {
     const { db } = context
-    const [campaign] = await db.select().from(campaigns).where(eq(campaigns.id, id))
+    // Whoever deletes the campaign waits for this step, and then finds its mails.
+    const [campaign] = await db.select().from(campaigns).where(eq(campaigns.id, id)).for('share')
     if (!campaign) return
     const [subject, body] = [campaign.subject.replace(/\s+/g, ' '), asMail(context, campaign.message)]
     const next = await db.select().from(campaignMails).where(notHandedOver(id)).limit(mailsInStep(body))
@@ -63,4 +65,16 @@ export const startCampaign = async (context: Context, before: CampaignRow) => {
   await db.execute(sql`insert into ${campaignMails} (campaign_id, "to")
     select ${id}::int, unnest(${sql.param(await addressesOf(context, before))}::text[])`)
   return updateRow(context, campaignRecord, before, { started_at: now(context) }, () => handOver(context, { id }))
+}
+
+/** Its mails that have not left yet stay here. */
+export const removeCampaign = async (context: Context, { id }: CampaignRow) => {
+  const { db } = context
+  // As a part of the change, PostgreSQL would look for them mail by mail.
+  const handed = await db
+    .select({ id: campaignMails.outbox_id })
+    .from(campaignMails)
+    .where(and(eq(campaignMails.campaign_id, id), isNotNull(campaignMails.outbox_id)))
+  await withdraw(context, idsOf(handed))
+  await db.delete(campaigns).where(eq(campaigns.id, id))
 }
