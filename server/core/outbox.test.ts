@@ -106,7 +106,7 @@ const withProvider = async (settings: Record<string, unknown>) => {
           .set({ due_at: new Date(0) })
           .where(eq(outbox.id, id)),
       ),
-    rows: () => inTenant(db => db.select().from(outbox)) as Promise<(typeof outbox.$inferSelect)[]>,
+    rows: () => inTenant(db => db.select().from(outbox).orderBy(outbox.id)) as Promise<(typeof outbox.$inferSelect)[]>,
     /** Tries all that has not left for the nth time. */
     tryAgain: async (nth: number) => {
       await inTenant(db => db.update(outbox).set({ due_at: new Date(0), attempts: nth - 1, error: null }))
@@ -378,9 +378,14 @@ test('waiting mails leave at once when the account of their provider is correcte
   await store('mail_mailgun_integration', { domain: 'nile.example', secret: 'k' })
   await store('mail_driver', 'default')
   await store('mail_smtp_integration', account('new'))
+  // The folder for trials must not swallow them.
+  drivers.mail = async () => {}
+  onTestFinished(() => void delete drivers.mail)
+  await store('mail_driver', 'smtp')
+  delete drivers.mail
   expect(await rows()).toEqual(waiting)
 
-  await store('mail_driver', 'smtp')
+  await store('mail_smtp_integration', account('new'))
   await soon(async () =>
     expect((await rows())[1]).toMatchObject({ sent_at: expect.any(Date), attempts: 4, error: null }),
   )

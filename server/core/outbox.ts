@@ -94,8 +94,8 @@ const longWait = 10 * 60_000
  * wait for half an hour: the provider may have locked the account.
  */
 export const sendWaitingMails = async (context: Context) => {
-  // Without a provider they would be given up.
-  if (!(await hasCarrier(context, 'mail'))) return
+  // Without a provider they would be given up, and the server's own carrier may stand in only for a while.
+  if (drivers.mail || !(await hasCarrier(context, 'mail'))) return
   const waiting = await context.db
     .update(outbox)
     .set({ due_at: new Date(), attempts: 3, error: null })
