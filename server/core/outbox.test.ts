@@ -154,7 +154,7 @@ test('a mail that one of its receivers does not get has failed, and the others g
 })
 
 test.each([
-  ['RCPT', '550 5.1.1 User unknown', Refused],
+  ['RCPT', '550 5.1.1 <mona@senders.example>: User unknown', Refused],
   ['RCPT', '550 5.1.1 User unknown in relay recipient table', Refused],
   ['RCPT', '452 Mailbox full', ReceiverAway],
   ['MAIL', '550 Address not verified', Error],
@@ -167,7 +167,8 @@ test.each([
 ])('only what concerns the receiver is final: %s is answered by "%s"', async (command, answer, kind) => {
   serverSettings.PRIVATE_HOSTS = 'localhost'
   const { port } = await mailServer({ [command]: answer })
-  const error = await sendBySmtp({ host: 'localhost', port }, hi).catch(error => error)
+  const mail = { ...hi, to: 'mona@senders.example' }
+  const error = await sendBySmtp({ host: 'localhost', port }, mail).catch(error => error)
   expect([error.constructor, error.message]).toEqual([kind, expect.stringContaining(answer)])
 })
 

@@ -39,10 +39,12 @@ const workingLogins = new Set<string>()
  * Whether the server refuses the receiver, and not the company. Many name a wrong sender or a missing login only when they have
  * heard a receiver. Some look for the receiver in a "relay recipient table".
  */
-const concernsReceiver = ({ rejected, responseCode, response }: any) =>
-  rejected &&
-  responseCode !== 530 &&
-  !/(?<![\d.])5\.(?:7\.\d|1\.[78]\b)|relay(?! recipient table)|sender/i.test(response)
+const concernsReceiver = ({ rejected, responseCode, response }: any) => {
+  if (!rejected || responseCode === 530) return false
+  // His address may hold any word.
+  const reason = rejected.reduce((text: string, address: string) => text.replaceAll(address, ''), response)
+  return !/(?<![\d.])5\.(?:7\.\d|1\.[78]\b)|relay(?! recipient table)|sender/i.test(reason)
+}
 
 export const sendBySmtp = async (
   { host, port, secure = false, user, password }: SmtpServer,
