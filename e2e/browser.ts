@@ -64,6 +64,9 @@ const standStill = `{
   document.adoptedStyleSheets = [sheet]
 }`
 
+/** Some journeys open pages for several people. Each gets a number, so that its picture replaces no other. */
+let opened = 0
+
 /** Opens a page as a new visitor. An error in its console or a failed request fails the test. */
 export const openPage = async (options: PageOptions = {}) => {
   const { locale = 'en', as, known = true, width = 1440, at, expected, pdfViewer = false } = options
@@ -83,10 +86,11 @@ export const openPage = async (options: PageOptions = {}) => {
   context.setDefaultTimeout(process.env.BUSY ? 90_000 : 20_000)
   await context.addInitScript(standStill)
   const page = await context.newPage()
+  const number = ++opened
   // Tests that run at the same time as others are known by their own names only.
   const fails = options.complaints ? () => {} : onTestFailed
   fails(async ({ task }) => {
-    const picture = join(failures, `${task.name.replace(/[^\p{L}\d]+/gu, '-').slice(0, 80)}.png`)
+    const picture = join(failures, `${task.name.replace(/[^\p{L}\d]+/gu, '-').slice(0, 80)}-${number}.png`)
     await page.screenshot({ path: picture }).then(
       () => console.log(`What the page showed: ${picture}`),
       () => {},
