@@ -10,6 +10,7 @@ import { temporaryFolder } from '../testing/data'
 import { inRequest } from '../testing/request'
 import { company } from '../testing/suite'
 import { ReceiverAway, Refused } from './carrier'
+import type { Context } from './context'
 import { mailFolder } from './mail/folder'
 import { sendBySmtp } from './mail/smtp'
 import { callHost } from './outbound'
@@ -262,7 +263,8 @@ test('mails wait a day for their server and its right password, and the owner he
   expect(await rows()).toMatchObject([{ due_at: null }, { due_at: null }])
 })
 
-test('what is sent alone does not wait behind a campaign, and leaves in its own order', async () => {
+/** A mail server that has not yet answered the first three mails, so that all others wait. Texts leave at once. */
+const withSlowMails = async () => {
   const at = await company()
   const taken: string[] = []
   const answers: (() => void)[] = []
@@ -276,14 +278,29 @@ test('what is sent alone does not wait behind a campaign, and leaves in its own 
     delete drivers.sms
     for (const answer of answers) answer()
   })
-  const send = (channel: 'mail' | 'sms', ...receivers: string[]) => {
+  const send = (channel: 'mail' | 'sms', receivers: string[], circumstances: Partial<Context> = {}) => {
     const messages = receivers.map(to => ({ to, subject: '', body: '' }))
-    return inRequest(at, context => sendAll(context, channel, messages))
+    return inRequest(at, context => sendAll({ ...context, ...circumstances }, channel, messages))
   }
-  await send('mail', '1', '2', '3', '4', '5')
-  for (const receiver of ['code', 'invoice', 'invitation']) await send('mail', receiver)
-  // When this one has left, all before it stand in their line.
-  await send('sms', 'text')
+  return {
+    database: at.database,
+    taken,
+    answers,
+    mail: (...receivers: string[]) => send('mail', receivers),
+    send,
+    /** When this text has left, all before it stand in their line. */
+    async text(to: string) {
+      await send('sms', [to])
+      await soon(async () => expect(taken).toContain(to))
+    },
+  }
+}
+
+test('what is sent alone does not wait behind a campaign, and leaves in its own order', async () => {
+  const { mail, text, taken, answers } = await withSlowMails()
+  await mail('1', '2', '3', '4', '5')
+  for (const receiver of ['code', 'invoice', 'invitation']) await mail(receiver)
+  await text('text')
   await soon(async () => expect(taken.toSorted()).toEqual(['1', '2', '3', 'text']))
   // The other two places stay taken, so that the rest go one by one.
   answers[0]()
@@ -291,34 +308,24 @@ test('what is sent alone does not wait behind a campaign, and leaves in its own 
 })
 
 test('a row that waits stands in line once, however often it is searched, and an urgent one still goes first', async () => {
-  const at = await company()
-  const taken: string[] = []
-  let answer!: () => void
-  const answered = new Promise<void>(resolve => (answer = resolve))
-  drivers.mail = async ({ to }) => (taken.push(to), answered)
-  onTestFinished(() => void delete drivers.mail)
-  let asked = 0
-  const tenant: typeof at.database.tenant = (...work) => (asked++, at.database.tenant(...work))
-  const database = { ...at.database, tenant }
-  const mails = (...receivers: string[]) => receivers.map(to => ({ to, subject: '', body: '' }))
-  await inRequest({ ...at, database }, context => sendAll(context, 'mail', mails('1', '2', '3', '4', '5')))
+  const { mail, text, send, taken, answers, database } = await withSlowMails()
+  await mail('1', '2', '3', '4', '5')
   await soon(async () => expect(taken).toHaveLength(3))
-  // A search finds the code before its own request has put it into the line.
+  // The search finds the code before its own request has put it into the line.
   const later: (() => unknown)[] = []
-  const afterCommit = (work: () => unknown) => void later.push(work)
-  await inRequest(at, context => sendAll({ ...context, afterCommit }, 'mail', mails('code')))
-  const search = async () => {
-    await resumeQueues(database, 0)
-    await new Promise(passed => setTimeout(passed, 300))
-    return asked
+  await send('mail', ['code'], { afterCommit: work => void later.push(work) })
+  let asked = 0
+  const tenant: typeof database.tenant = (...work) => (asked++, database.tenant(...work))
+  for (const round of ['first search', 'second', 'third']) {
+    await resumeQueues({ ...database, tenant }, 0)
+    await new Promise(passed => setTimeout(passed, 100))
+    await text(round)
   }
-  const afterFirst = await search()
-  expect([await search(), await search()]).toEqual([afterFirst, afterFirst])
+  expect(asked).toBe(1)
   for (const work of later) work()
-  await new Promise(passed => setTimeout(passed, 300))
-  answer()
-  await soon(async () => expect(taken.toSorted()).toEqual(['1', '2', '3', '4', '5', 'code']))
-  expect(taken[3]).toBe('code')
+  await text('last')
+  answers[0]()
+  await soon(async () => expect(taken.slice(7)).toEqual(['code', '4', '5']))
 })
 
 test('a provider that fails is asked again, also by the next run of the server; one that refuses is not', async () => {
