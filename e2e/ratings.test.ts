@@ -1,20 +1,21 @@
 import { expect, test } from 'vitest'
-import { fromMenu, load, openPage, owner, prepare } from './browser'
+import { fromMenu, load, openPage, owner, ownSuite, prepare } from './browser'
 
 const someone = (name: string) => ({ ...owner(), email: `${name}@demo.example` })
 
 test('a round also rates goals; an employee rates herself, and then her reviewer rates her', async () => {
-  const { data: people } = await prepare('modules/human-resources/employees?search=Sara')
+  const at = await ownSuite()
+  const { data: people } = await prepare('modules/human-resources/employees?search=Sara', undefined, at)
   const goal = { employee_id: people[0].member.id, name: 'Open a shop in Giza', progress: 100 }
-  await prepare('modules/human-resources/ratings/employees/goals', goal)
-  const hr = await openPage({ as: someone('huda') })
+  await prepare('modules/human-resources/ratings/employees/goals', goal, at)
+  const hr = await openPage({ at, as: someone('huda') })
   await load(hr, '/hr/ratings/orders')
   await fromMenu(hr, /Half-Year Talks/, 'Edit')
   await hr.getByRole('dialog').getByRole('switch', { name: 'Rate Goals' }).click()
   await hr.getByRole('dialog').getByRole('button', { name: 'Edit' }).click()
   await hr.getByRole('dialog').waitFor({ state: 'hidden' })
 
-  const sara = await openPage({ as: someone('sara'), width: 390 })
+  const sara = await openPage({ at, as: someone('sara'), width: 390 })
   await load(sara, '/hr/ratings/self')
   await sara.getByRole('button', { name: 'Start' }).click()
   const submit = sara.getByRole('button', { name: 'Submit' })
@@ -32,7 +33,7 @@ test('a round also rates goals; an employee rates herself, and then her reviewer
   await submit.click()
   await sara.getByRole('button', { name: 'Review' }).waitFor()
 
-  const mona = await openPage({ as: someone('mona') })
+  const mona = await openPage({ at, as: someone('mona') })
   await load(mona, '/hr/ratings/employees')
   const row = mona.getByRole('row', { name: /Sara Mostafa/ })
   await row.getByRole('button', { name: 'Review' }).click()
