@@ -39,10 +39,10 @@ const workingLogins = new Set<string>()
  * Whether the server refuses the receiver, and not the company. Many name a wrong sender or a missing login only when they have
  * heard a receiver. Some look for the receiver in a "relay recipient table".
  */
-const concernsReceiver = ({ rejected, responseCode, response }: any) => {
+const concernsReceiver = ({ rejected, responseCode, message }: any) => {
   if (!rejected || responseCode === 530) return false
   // His address may hold any word.
-  const reason = rejected.reduce((text: string, address: string) => text.replaceAll(address, ''), response)
+  const reason = rejected.reduce((text: string, address: string) => text.replaceAll(address, ''), message)
   return !/(?<![\d.])5\.(?:7\.\d|1\.[78]\b)|relay(?! recipient table)|sender/i.test(reason)
 }
 

@@ -67,7 +67,7 @@ export const startCampaign = async (context: Context, before: CampaignRow) => {
   return updateRow(context, campaignRecord, before, { started_at: now(context) }, () => handOver(context, { id }))
 }
 
-/** Its mails that have not left yet stay here. */
+/** Deletes a campaign, and keeps back its mails that have not left yet. */
 export const removeCampaign = async (context: Context, { id }: CampaignRow) => {
   const { db } = context
   // As a part of the change, PostgreSQL would look for them mail by mail.
