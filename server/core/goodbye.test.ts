@@ -12,6 +12,7 @@ test('a stopping server answers what has begun, begins nothing else, and waits f
   const { port } = server.address() as AddressInfo
   const silent = connect(port, '127.0.0.1')
   await once(silent, 'connect')
+  const silentCloses = once(silent, 'close')
   const saving = get({ port, host: '127.0.0.1', headers: { connection: 'keep-alive' } })
   await once(server, 'request')
 
@@ -22,5 +23,5 @@ test('a stopping server answers what has begun, begins nothing else, and waits f
   asked[0].end('saved')
   const [answer] = (await once(saving, 'response')) as [IncomingMessage]
   expect([answer.headers.connection, (await answer.toArray()).join('')]).toEqual(['close', 'saved'])
-  await Promise.all([end, once(silent, 'close')])
+  await Promise.all([end, silentCloses])
 })
