@@ -37,6 +37,9 @@ const tests = (name: string, include: string[], options = {}) => ({
 const patient = { poll: { timeout: 20_000 } }
 const forLongTests = { testTimeout: 900_000, hookTimeout: 900_000 }
 
+/** Tests expect numbers in English, whatever the machine speaks. Their workers take this over. */
+if (process.env.VITEST) process.env.LC_ALL = 'en_US.UTF-8'
+
 /** Loaded for tests only, since a build needs nothing of Vitest. */
 const sequencer = process.env.VITEST ? (await import('./scripts/longest-first.ts')).LongestFirst : undefined
 
