@@ -1,7 +1,7 @@
 import { sumOf } from '@contract/values'
 import { expect, test } from 'vitest'
-import { asOwner } from '../../core/callers'
 import { storeTraffic } from '../../core/traffic'
+import { inRequest } from '../../testing/request'
 import { company } from '../../testing/suite'
 
 test("storage and bandwidth are the company's own bytes, counted once", async () => {
@@ -18,8 +18,8 @@ test("storage and bandwidth are the company's own bytes, counted once", async ()
   expect(before.storage).toBeGreaterThan(before.usedStorage)
 
   await here.owner.get(`modules/common/fm/view/${slug}`)
-  await asOwner(here, storeTraffic)
-  await asOwner(here, storeTraffic)
+  await inRequest(here, storeTraffic)
+  await inRequest(here, storeTraffic)
   expect((await usage(here)).traffic - before.traffic).toBeCloseTo(1024, -1)
   expect(await usage(other)).toMatchObject({ usedStorage: 0, traffic: expect.closeTo(0, -1) })
 })
