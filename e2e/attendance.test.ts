@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { choose, fromMenu, load, openPage, owner, prepare } from './browser'
 
 const at = 'modules/human-resources'
+/** Where the company is. Its day can be another one than that of the machine. */
+const timeZone = 'Africa/Cairo'
 
 test('somebody comes late, which HR sees and his salary bears, and takes leave', async () => {
   const person = { first_name: 'Ramy', last_name: 'Lotfy', email: 'ramy@demo.example', password: 'Ramy-pass-1' }
@@ -35,7 +37,7 @@ test('somebody comes late, which HR sees and his salary bears, and takes leave',
     if (Math.abs(Date.parse(ends_at) - start.getTime()) < 48 * 3_600_000)
       await prepare(`${at}/holidays/${id}`, past, undefined, 'PUT')
 
-  const ramy = await openPage({ as: person })
+  const ramy = await openPage({ as: person, timeZone })
   await load(ramy, '/hr/attendance')
   await ramy.getByText('Today', { exact: true }).waitFor()
   await ramy.getByRole('button', { name: 'Check-In' }).click()
@@ -43,7 +45,7 @@ test('somebody comes late, which HR sees and his salary bears, and takes leave',
   await ramy.getByRole('button', { name: 'Check Out' }).click()
   await ramy.getByText('Are you ready to start your day?').waitFor()
 
-  const hr = await openPage({ as: { ...owner(), email: 'huda@demo.example' } })
+  const hr = await openPage({ as: { ...owner(), email: 'huda@demo.example' }, timeZone })
   const dialog = hr.getByRole('dialog')
   await load(hr, '/hr/reports/employee-attendance')
   await hr

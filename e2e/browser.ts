@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Browser, Locator, Page } from 'playwright-core'
-import { afterAll, afterEach, expect, inject, onTestFailed, onTestFinished } from 'vitest'
+import { afterAll, afterEach, expect, inject, onTestFinished } from 'vitest'
 import { copyData } from '../server/testing/data'
 import { launchChromium } from './program'
 import { keptBy, request, storageOf, type Account, type Place } from './session'
@@ -52,15 +52,18 @@ interface PageOptions {
   expected?: RegExp
   /** The test opens a PDF in a tab, which only the full Chromium can do. */
   pdfViewer?: boolean
+  /** Where the visitor sits, as "Africa/Cairo". By default his clock is that of the machine. */
+  timeZone?: string
   /** Collects the errors of this page, if other tests run at the same time. */
   complaints?: string[]
 }
 
-/** Switches off transitions and animations, so that no test waits for them. */
+/** Switches off transitions, animations and smooth scrolling, so that no test waits for them and no click misses. */
 const standStill = `{
   const sheet = new CSSStyleSheet()
   sheet.replaceSync('*, ::before, ::after { transition-duration: 0s !important; transition-delay: 0s !important;' +
-    'animation-duration: 0s !important; animation-delay: 0s !important; animation-iteration-count: 1 !important }')
+    'animation-duration: 0s !important; animation-delay: 0s !important; animation-iteration-count: 1 !important;' +
+    'scroll-behavior: auto !important }')
   document.adoptedStyleSheets = [sheet]
 }`
 
@@ -69,7 +72,7 @@ let opened = 0
 
 /** Opens a page as a new visitor. An error in its console or a failed request fails the test. */
 export const openPage = async (options: PageOptions = {}) => {
-  const { locale = 'en', as, known = true, width = 1440, at, expected, pdfViewer = false } = options
+  const { locale = 'en', as, known = true, width = 1440, at, expected, pdfViewer = false, timeZone } = options
   const place = at ?? shared()
   const browser = browsers.get(pdfViewer) ?? launchChromium({ whole: pdfViewer })
   browsers.set(pdfViewer, browser)
@@ -77,6 +80,7 @@ export const openPage = async (options: PageOptions = {}) => {
     await browser
   ).newContext({
     locale,
+    timezoneId: timeZone,
     viewport: { width, height: 900 },
     baseURL: place.address,
     storageState: known || as ? await storageOf(place, as) : undefined,
@@ -88,8 +92,10 @@ export const openPage = async (options: PageOptions = {}) => {
   const page = await context.newPage()
   const number = ++opened
   // Tests that run at the same time as others are known by their own names only.
-  const fails = options.complaints ? () => {} : onTestFailed
-  fails(async ({ task }) => {
+  const finishes = options.complaints ? () => {} : onTestFinished
+  // This comes before a server of its own is stopped, which closes the page.
+  finishes(async ({ task }) => {
+    if (task.result?.state !== 'fail') return
     const picture = join(failures, `${task.name.replace(/[^\p{L}\d]+/gu, '-').slice(0, 80)}-${number}.png`)
     await page.screenshot({ path: picture }).then(
       () => console.log(`What the page showed: ${picture}`),
