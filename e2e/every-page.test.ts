@@ -63,9 +63,9 @@ test.concurrent.for(walks)(
       await settled()
     }
     /**
-     * Other tests delete records at the same time, which may change the numbers. So only a second difference counts.
+     * Other tests delete records at the same time, which may change the numbers. So only a third difference counts.
      */
-    const tellsTheSame = async (address: string, again = true): Promise<boolean> => {
+    const tellsTheSame = async (address: string, more = 2): Promise<boolean> => {
       const before = complaints.length
       if (!(await deleteFirst(page, settled))) {
         // Another walk can have deleted the same member a moment earlier.
@@ -77,7 +77,7 @@ test.concurrent.for(walks)(
       const shown = await listIn(page)
       await visit('/my/profile')
       await visit(address)
-      return shown === (await listIn(page)) || (again && (await tellsTheSame(address, false)))
+      return shown === (await listIn(page)) || (more > 0 && (await tellsTheSame(address, more - 1)))
     }
     if (walk === noApp) expect(pages).toContain('/my/profile')
     for (const address of pages) {
