@@ -43,7 +43,7 @@ const concernsReceiver = ({ rejected, responseCode, message }: any) => {
   if (!rejected || responseCode === 530) return false
   // His address may hold any word.
   const reason = rejected.reduce((text: string, address: string) => text.replaceAll(address, ''), message)
-  return !/(?<![\d.])5\.(?:7\.\d|1\.[78]\b)|relay(?! recipient table)|sender/i.test(reason)
+  return !/(?<![\d.])5\.(?:7\.\d|1\.[78]\b|4\.5\b)|relay(?! recipient table)|sender/i.test(reason)
 }
 
 export const sendBySmtp = async (
