@@ -162,6 +162,7 @@ test.each([
   ['RCPT', '530 Log in first', Error],
   ['RCPT', '553 Not allowed here (#5.7.1)', Error],
   ['RCPT', '550 5.1.8 Unknown domain', Error],
+  ['RCPT', '550 5.4.5 Daily sending quota exceeded', Error],
   ['RCPT', '550 Relay not permitted', Error],
   ['RCPT', '550 Sender verify failed', Error],
   ['.', '554 Address not verified', Error],
@@ -399,6 +400,31 @@ test('waiting mails leave at once when the account of their provider is correcte
   )
   expect((await rows())[0]).toEqual(waiting[0])
   expect(lines.filter(line => line.startsWith('RCPT'))).toHaveLength(3)
+})
+
+test('mails wait for the address on invoices if it is refused as their sender, and no such one stops login codes', async () => {
+  serverSettings.PRIVATE_HOSTS = 'localhost'
+  const { port } = await mailServer({ 'MAIL FROM:<new@nile.example>': '550 Address not verified' })
+  const { owner, member, mail, last, database, tenant } = await withProvider({
+    mail_driver: 'smtp',
+    mail_smtp_integration: { host: 'localhost', port: String(port) },
+  })
+  const clerk = await member({ keys: ['admin'] })
+  const store = (value: string | null) =>
+    clerk.post('modules/settings', { group: 'invoices', key: 'issuer_email', value })
+
+  expect((await store('new@nile.example')).status).toBe(200)
+  await mail()
+  await soon(async () => expect((await last()).error).toContain('not verified'))
+  await database.tenant(tenant.id, db => db.update(outbox).set({ due_at: new Date(Date.now() + 3_600_000) }))
+  expect((await store(null)).status).toBe(200)
+  await soon(async () => expect(await last()).toMatchObject({ sent_at: expect.any(Date), error: null }))
+
+  const codes = { group: 'security', key: 'two_fa_disabled', value: false }
+  expect((await owner.post('modules/settings', codes)).status).toBe(200)
+  expect((await store('new@nile.example')).body.errors.mail[0]).toContain('not verified')
+  expect((await owner.get('modules/settings/invoices.issuer_email')).body.data.value).toBeNull()
+  expect((await store('billing@nile.example')).status).toBe(200)
 })
 
 test('mails in a folder are for the user who runs the suite; a folder that exists keeps its rights', async () => {

@@ -2,7 +2,6 @@ import type { SettingDefinition } from '@contract/settings'
 import { eq } from 'drizzle-orm'
 import { createHmac } from 'node:crypto'
 import { hand, handWithFile, type FindCarrier } from '../../core/carrier'
-import type { Context } from '../../core/context'
 import { sendBySmtp, type Mail } from '../../core/mail/smtp'
 import { asObject } from '../../core/query'
 import { users } from '../auth/tables'
@@ -87,17 +86,23 @@ export const mailProviders: Record<string, Provider> = {
 export const providerSettings = (stored: unknown): Given =>
   Object.fromEntries(Object.entries(asObject(stored)).map(([name, value]) => [name, String(value ?? '').trim()]))
 
-/** Whether the company's mails leave by this setting: it names their provider, or holds the account there. */
-export const carriesMail = async (scope: Pick<Context, 'db'>, { group, key }: SettingDefinition) =>
-  group === 'third_party' &&
-  ['mail_driver', `mail_${await settingValue(scope, group, 'mail_driver')}_integration`].includes(key)
+/** Whether the company's mails leave by this setting: it names their provider or their sender, or holds the account. */
+export const carriesMail = async (scope: Parameters<FindCarrier>[0], { group, key }: SettingDefinition) => {
+  // Without a provider this address only stands on invoices.
+  if (group === 'invoices') return key === 'issuer_email' && Boolean(await mailCarrier(scope))
+  return (
+    group === 'third_party' &&
+    ['mail_driver', `mail_${await settingValue(scope, group, 'mail_driver')}_integration`].includes(key)
+  )
+}
 
 /** The company's provider, or that by which it would send with these changed settings. */
 export const mailCarrier = async (
   scope: Parameters<FindCarrier>[0],
   changed: Record<string, unknown> = {},
 ): ReturnType<FindCarrier> => {
-  const setting = async (key: string) => (changed[key] ?? (await settingValue(scope, 'third_party', key))) as string
+  const setting = async (key: string, group = 'third_party') =>
+    (changed[key] ?? (await settingValue(scope, group, key))) as string
   const driver = await setting('mail_driver')
   const provider = Object.hasOwn(mailProviders, driver) ? mailProviders[driver] : undefined
   if (!provider) return
@@ -105,13 +110,13 @@ export const mailCarrier = async (
   if (provider.needs.some(name => !given[name])) return
 
   const name = (await settingValue<string>(scope, 'general', 'app_name')) || scope.tenant.name
-  const issuer = await settingValue<string>(scope, 'invoices', 'issuer_email')
+  const issuer = await setting('issuer_email', 'invoices')
   const [owner] = await scope.db
     .select({ email: users.email })
     .from(members)
     .innerJoin(users, eq(users.id, members.user_id))
     .where(eq(members.is_owner, true))
-  const address = isAddress(issuer) ? issuer : (owner?.email ?? '')
+  const address = isAddress(issuer ?? '') ? issuer : (owner?.email ?? '')
   return ({ to, subject, body, attachment, envelope, within }) => {
     const { cc, bcc, from, from_name, reply_to: replyTo } = envelope ?? {}
     const sender = { name: from_name || name, address: from || address }

@@ -19,14 +19,14 @@ const trialMail = {
 
 /**
  * If login codes cannot be delivered, nobody can log in. So a test mail must first reach the member who switches them
- * on, or who changes the mail settings while they are on.
+ * on, or who changes how mails leave while they are on.
  */
 export const requireWorkingMail = async (context: Context, defined: SettingDefinition) => {
   const { user, tenant, locale } = context
   const { group, key, cast } = defined
   const { value } = context.body
   const switchesOn = group === 'security' && key === 'two_fa_disabled' && !cast!(value)
-  if (value === undefined || !(switchesOn || group === 'third_party')) return
+  if (value === undefined) return
   const isConcerned = await transaction(context, async inside => {
     const isOff = await settingValue<boolean>(inside, 'security', 'two_fa_disabled')
     return switchesOn ? isOff : !isOff && (await carriesMail(inside, defined))

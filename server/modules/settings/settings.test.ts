@@ -107,6 +107,9 @@ test('the second factor is turned on only when a mail with a code would arrive',
   expect((await mailBy('mail_driver', 'postmark')).body.errors).toEqual({ mail: ['No provider is set up'] })
   expect((await mailBy('mail_smtp_integration', { host: 'mail.example' })).status).toBe(200)
   expect((await owner.get(`${at}/third_party.mail_driver`)).body.data.value).not.toBe('postmark')
+  // Without a provider this is no sender.
+  const issuer = { group: 'invoices', key: 'issuer_email', value: 'billing@nile.example' }
+  expect((await owner.post(at, issuer)).status).toBe(200)
   expect((await save(true)).status).toBe(200)
   expect((await mailBy('mail_driver', 'postmark')).status).toBe(200)
   expect(mails).toEqual([owner.email])
