@@ -1,3 +1,4 @@
+import { onClock } from '@contract/time-zones'
 import { expect, test } from 'vitest'
 import { choose, fromMenu, load, openPage, owner, prepare } from './browser'
 
@@ -55,6 +56,8 @@ test('somebody comes late, which HR sees and his salary bears, and takes leave',
   await load(hr, '/hr/salaries')
   await hr.getByRole('button', { name: 'Add New' }).click()
   await choose(hr, dialog.getByLabel('Employee'), 'Ramy')
+  // Soon after midnight, the shift still belongs to the day before, and so perhaps to the month before.
+  await dialog.getByLabel('Month').fill(onClock(start, timeZone).day.slice(0, 7).replace('-', '/'))
   // A quarter of a day's pay for the first lateness of this length.
   await expect.poll(() => dialog.getByLabel('Delay Penalty').inputValue()).toBe('75')
 
