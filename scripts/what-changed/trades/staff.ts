@@ -63,7 +63,7 @@ export const employing: Trade = ({ owner, karim }) => {
     'a member asks for a loan, for leave and to come late': async () => {
       await borrow(karim)
       const leave = { type: 'paid_vacation', vacation_type: 'casual', reason: 'Ill' }
-      await karim.post(`${hr}/absences`, { ...leave, absent_starts_at: day(35), absent_ends_at: day(36) })
+      await karim.post(`${hr}/absences`, { ...leave, absent_starts_at: workday(2), absent_ends_at: workday(2, 1) })
       const late = { type: 'delay', starts_at: moment(8, 7), ends_at: moment(8, 9), reason: 'Dentist' }
       await karim.post(`${hr}/attendance-orders`, late)
     },
