@@ -107,7 +107,7 @@ export default defineConfig(({ isSsrBuild, command }) => ({
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
         // Some notices are shown for seconds only, and a busy machine can miss them. The report names each test that
         // needed a second try.
-        retry: process.env.CI ? 1 : 0,
+        retry: process.env.BUSY ? 1 : 0,
         maxConcurrency: 3,
         expect: { poll: { timeout: 30_000 } },
       }),

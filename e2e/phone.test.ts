@@ -97,8 +97,8 @@ test('a member walks with the phone, seen by the owner at once and remembered', 
   const map = await openPage({ as: owner() })
   await load(map, '/crm/location-tracking')
 
-  // When the clock jumps, the phone closes its connection, perhaps while it is joining a channel.
-  const expected = /^404 .*broadcasting\/auth|status of 404/
+  // When the clock jumps, the phone closes its connection, perhaps while it is joining a channel or sending a position.
+  const expected = /^404 .*broadcasting\/auth|status of 404|already in CLOSING/
   const phone = await loggedInPhone({ expected }, { ...owner(), email: 'mona@demo.example' })
   await phone.getByRole('button', { name: 'Allow' }).click()
   await phone.clock.runFor(5000)

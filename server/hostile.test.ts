@@ -132,21 +132,36 @@ test
     const inPath = path.replace(/\{(\w+)\}/g, (_, name) => String(found[name as keyof typeof found] ?? 1))
     const slow: string[] = []
     let sender = 0
-    /** Each request comes from another address, since one address may send only so much. */
-    const send = async (what: string, query = '', body?: BodyInit, type = 'application/json') => {
-      const from = { 'tenant-key': tenant.public_key, 'x-forwarded-for': `10.0.${sender >> 8}.${sender++ & 255}` }
-      const request = { method, headers: body ? { ...from, 'content-type': type } : from, body }
-      const before = process.cpuUsage()
-      const answer = await app.request(`/tenancy/${central ? 'central/' : ''}${inPath}?${query}`, request)
-      const text = await answer.text()
-      const { user, system } = process.cpuUsage(before)
-      if (user + system > 1_000_000) slow.push(`${what}: ${Math.round((user + system) / 1000)} ms`)
+    /**
+     * Asks up to three times, and the fastest answer counts: a tiring text takes long each time, a busy machine does not.
+     * Each request comes from another address, since one address may send only so much.
+     */
+    const send = async (
+      what: string,
+      query = '',
+      makeBody?: () => BodyInit | Promise<BodyInit>,
+      type = 'application/json',
+    ) => {
+      let fastest = Infinity
+      let text = ''
+      for (let tries = 0; tries < 3 && fastest > 1000; tries++) {
+        const from = { 'tenant-key': tenant.public_key, 'x-forwarded-for': `10.0.${sender >> 8}.${sender++ & 255}` }
+        const headers = makeBody ? { ...from, 'content-type': type } : from
+        const request = { method, headers, body: await makeBody?.() }
+        const before = process.cpuUsage()
+        const answer = await app.request(`/tenancy/${central ? 'central/' : ''}${inPath}?${query}`, request)
+        text = await answer.text()
+        const { user, system } = process.cpuUsage(before)
+        fastest = Math.min(fastest, (user + system) / 1000)
+      }
+      if (fastest > 1000) slow.push(`${what}: ${Math.round(fastest)} ms`)
       return text
     }
-    const sendFields = async (what: string, fields: object) => {
-      const recaptcha = await inBackground({ database, tenant }, context => issueCode(context, 'captcha'))
-      return send(what, '', JSON.stringify({ ...usual, recaptcha, ...fields }))
-    }
+    const sendFields = (what: string, fields: object) =>
+      send(what, '', async () => {
+        const recaptcha = await inBackground({ database, tenant }, context => issueCode(context, 'captcha'))
+        return JSON.stringify({ ...usual, recaptcha, ...fields })
+      })
 
     read.query.clear()
     read.body.clear()
@@ -169,7 +184,8 @@ test
     for (const attribute of ['', '; filename="a"']) {
       const part = `--b\r\ncontent-disposition: form-data; name="file"${attribute}\r\n\r\n\r\n`
       const form = part.repeat(largestBody / part.length - 1) + '--b--'
-      if (method !== 'GET') await send(`parts ${attribute}`, '', form, 'multipart/form-data; xboundary=a; boundary=b')
+      if (method !== 'GET')
+        await send(`parts ${attribute}`, '', () => form, 'multipart/form-data; xboundary=a; boundary=b')
     }
     expect(slow).toEqual([])
   },
