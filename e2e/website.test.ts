@@ -242,7 +242,6 @@ test('all sections stand in the page at each width and in both directions', asyn
   const { id, page, main, frame, press, group, showIn, publish } = await openBuilder()
   const hosts = new Set<string>()
   page.on('request', request => hosts.add(new URL(request.url()).host))
-  const cards = page.locator('.section-view:visible')
   let count = 0
   for (const title of [
     'Hero',
@@ -257,10 +256,9 @@ test('all sections stand in the page at each width and in both directions', asyn
     'Footer',
   ]) {
     if (title !== 'Hero') await group(title)
-    await cards
-      .filter({ hasText: `${title === 'FaQ' ? 'Faq' : title} 1` })
-      .first()
-      .waitFor()
+    // By name, since those of the group that is just closing may still be visible.
+    const cards = page.getByRole('button', { name: new RegExp(`^${title} \\d+$`, 'i') })
+    await cards.first().waitFor()
     for (const card of await cards.all()) await card.click()
     count += await cards.count()
   }
