@@ -158,7 +158,9 @@ test('an order waits for its start and for its materials, and is never run witho
   await renew()
   expect(await statusOf(id)).toBe('pending')
 
-  const later = await order(1, { starts_at: new Date(Date.now() + 60_000) })
+  const ofClockAhead = await order(1, { starts_at: new Date(Date.now() + 50_000) })
+  expect(ofClockAhead.status).toBe('pending')
+  const later = await order(1, { starts_at: new Date(Date.now() + 600_000) })
   expect([later.status, (await act(later.id, 'run')).status]).toEqual(['scheduled', 409])
   const draft = await order(1, { is_draft: true })
   expect([draft.status, (await act(draft.id, 'run')).status]).toEqual(['pending', 409])
@@ -312,7 +314,7 @@ test('reports hold what was made against its targets, and what it cost against i
   await act(waiting, 'receipt')
   await order(4)
   await order(7, { is_draft: true })
-  await order(1, { starts_at: new Date(Date.now() + 60_000) })
+  await order(1, { starts_at: new Date(Date.now() + 600_000) })
   const now = new Date()
   const month = (shift: number) =>
     new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + shift, 15)).toISOString().slice(0, 10)
