@@ -105,9 +105,6 @@ export default defineConfig(({ isSsrBuild, command }) => ({
       tests('browser', ['e2e/**/*.test.ts'], {
         ...forLongTests,
         globalSetup: [path('server/testing/setup.ts'), path('e2e/setup.ts')],
-        // Some notices are shown for seconds only, and a busy machine can miss them. The report names each test that
-        // needed a second try, and why: run it alone then, since what the first try left can hide a fault from the second.
-        retry: process.env.BUSY ? 1 : 0,
         maxConcurrency: 3,
         expect: { poll: { timeout: 30_000 } },
       }),

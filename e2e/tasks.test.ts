@@ -12,8 +12,7 @@ test('a project gets two groups, a task moves under a filter, and a colleague op
   await load(page, '/tm/projects')
   const dialog = page.getByRole('dialog')
   await button(page, 'Add New').click()
-  // A unique name, since a second try must not open the project of the first one.
-  const project = `Paint the office ${Date.now()}`
+  const project = 'Paint the office'
   // The missing field is on the other tab, which opens.
   await dialog.getByRole('tab', { name: 'Members' }).click()
   await button(dialog, 'Create').click()

@@ -1,16 +1,26 @@
-import type { Reporter, TestCase, TestModule } from 'vitest/node'
+import { relative } from 'node:path'
+import type { Reporter, SerializedError, TestModule } from 'vitest/node'
 
-/** Reports why a test needed a second try, and ends with one plain line that any tool can read. */
+const countsOf = (modules: readonly TestModule[], errors: readonly SerializedError[]) => {
+  const states = modules.flatMap(module => {
+    const ofTests = [...module.children.allTests()].map(test => test.result().state)
+    // A file can also fail outside of its tests.
+    return module.state() === 'failed' && !ofTests.includes('failed') ? [...ofTests, 'failed'] : ofTests
+  })
+  const count = (state: string) => states.filter(entry => entry === state).length
+  return `${count('passed')} passed, ${count('failed') + errors.length} failed, ${count('skipped')} skipped`
+}
+
+/** Ends with plain lines that any tool can read: the same counts for the files that failed, if any, and for all. */
 export default class CountReporter implements Reporter {
-  onTestCaseResult(test: TestCase) {
-    const { state, errors = [] } = test.result()
-    if (state === 'passed') for (const { stack, message } of errors) console.log(`${test.name}: ${stack ?? message}`)
-  }
-
-  onTestRunEnd(modules: readonly TestModule[], errors: readonly unknown[]) {
-    const states = modules.flatMap(module => [...module.children.allTests()].map(test => test.result().state))
-    const count = (state: string) => states.filter(entry => entry === state).length
-    const broken = errors.length + modules.filter(module => module.state() === 'failed' && !module.children.size).length
-    console.log(`\n${count('passed')} passed, ${count('failed') + broken} failed, ${count('skipped')} skipped`)
+  onTestRunEnd(modules: readonly TestModule[], errors: readonly SerializedError[]) {
+    const failed = new Set([
+      ...modules.filter(module => module.state() === 'failed').map(({ moduleId }) => moduleId),
+      ...errors.map(error => String(error.VITEST_TEST_PATH ?? 'no file')),
+    ])
+    const ofFailed = modules.filter(({ moduleId }) => failed.has(moduleId))
+    const names = [...failed].map(path => relative('.', path)).join(' ')
+    if (names) console.log(`\n${countsOf(ofFailed, errors)} in ${names}`)
+    console.log(`\n${countsOf(modules, errors)}`)
   }
 }

@@ -45,9 +45,11 @@ const run = ({ name, command: [program, ...args], env }) =>
     })
   })
 
+/** After a SIGTERM no further step begins. */
+let ended = false
+
 /** Runs the steps of a lane one after the other, and the lanes at the same time. All steps run, even if one fails. */
 export const runLanes = async lanes => {
-  let ended = false
   process.once('SIGTERM', () => (ended = true))
   const results = []
   await Promise.all(

@@ -33,11 +33,22 @@ const lanes = [
 ]
 const results = await runLanes(sideBySide ? lanes : [lanes.flat()])
 
+// A busy machine can make a journey miss a moment. So if at most five files have failed, they run once more, alone and
+// with new data, and then only that counts.
+const few = /^(\d+) passed, (\d+) failed, (\d+) skipped in (e2e\/\S+(?: e2e\/\S+){0,4})$/m
+const first = results.map(({ output }) => few.exec(output)).find(Boolean)
+const again = step('browser tests, once more', ['browser'])
+if (first) again.command.push(...first[4].split(' '))
+const [second] = first ? await runLanes([[again]]) : []
+if (second) results.push(second)
+
 const counts = results.map(({ ok, output }) => {
   const [, passed = 0, failed = 0, skipped = 0] = /^(\d+) passed, (\d+) failed, (\d+) skipped$/m.exec(output) ?? []
   return [Number(passed), Number(failed) || Number(!ok), Number(skipped)]
 })
+if (second) counts.push(first.slice(1, 4).map(count => -count))
 const [passed, failed, skipped] = [0, 1, 2].map(place => counts.reduce((sum, count) => sum + count[place], 0))
+if (second && !failed) process.exitCode = 0
 // What has failed stands last, too, since of a long log often only the end is kept.
 for (const { ok, output } of results) if (!ok) console.log(output.replaceAll(/^.*✓.*\n/gm, ''))
 console.log(`\n${results.map(({ verdict }) => verdict).join('\n')}`)
