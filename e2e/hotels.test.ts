@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { choose, load, openPage, owner, prepare } from './browser'
+import { choose, dismissNotices, load, openPage, owner, prepare } from './browser'
 
 const press = (within: Pick<Page, 'getByRole'>, name: string) =>
   within
@@ -16,12 +16,11 @@ const day = (number: number, months = 0) => {
   const now = new Date()
   return new Date(Date.UTC(now.getFullYear(), now.getMonth() + months, number)).toISOString().slice(0, 10)
 }
-const nextMonth = async (calendar: Locator) => {
-  await calendar.getByRole('button', { name: /next/i }).first().click()
-  await calendar.page().locator('.loader-view').first().waitFor({ state: 'detached' })
-}
-/** Drags from one day of a calendar to another. */
+const nextMonth = (calendar: Locator) => calendar.getByRole('button', { name: /next/i }).first().click()
+/** Drags from one day of a calendar to another, as soon as nothing covers them. */
 const drag = async (page: Page, from: Locator, to: Locator) => {
+  await page.locator('.loader-view').first().waitFor({ state: 'detached' })
+  await dismissNotices(page)
   const [start, end] = [await from.boundingBox(), await to.boundingBox()]
   await page.mouse.move(start!.x + 30, start!.y + start!.height - 8)
   await page.mouse.down()
