@@ -40,9 +40,6 @@ const lineOf = async ({ db }: Context, { line_id }: Pick<ProdOrderRow, 'line_id'
 const missingFor = async (context: Context, order: Pick<ProdOrderRow, 'line_id'>, goods: Goods) =>
   missingIn(context, (await lineOf(context, order)).warehouse_id, addedUp((await planFor(context, goods)).materials))
 
-/** Orders that start up to here can be run. A member's clock may be ahead, so his "now" can lie in the next minute. */
-const latestStart = (context: Context) => new Date(now(context).getTime() + 60_000)
-
 /** The status of an order that has not been started yet. */
 const waitsAs = async (
   context: Context,
@@ -50,7 +47,8 @@ const waitsAs = async (
   goods: Goods,
 ): Promise<ProdOrderStatus> => {
   if (order.is_draft) return 'pending'
-  if (order.starts_at > latestStart(context)) return 'scheduled'
+  // A member's clock may be ahead, so his "now" can lie in the next minute.
+  if (order.starts_at.getTime() > now(context).getTime() + 60_000) return 'scheduled'
   return order.status === 'no_mat_stock' && (await missingFor(context, order, goods)) ? 'no_mat_stock' : 'pending'
 }
 
@@ -242,7 +240,7 @@ export const renewWaiting = async (context: Context) => {
       orders.status,
       waitingStatuses.filter(status => status !== 'pending'),
     ),
-    lte(orders.starts_at, latestStart(context)),
+    lte(orders.starts_at, now(context)),
   )
   for (const order of await context.db.select().from(orders).where(due).orderBy(orders.id).for('update')) {
     const status = await waitsAs(context, order, addedUp(await orderItems.stored(context, order.id)))
