@@ -19,8 +19,8 @@ const sideBySide = memory > 15 * 2 ** 30
 /** A worker with its database or its browser needs about a gigabyte of memory. */
 const workersFor = share => Math.max(1, Math.floor(Math.min(share, memory / 2 ** 31)))
 const cores = availableParallelism()
-const step = (name, projects, share = 0.4) =>
-  tests(name, projects, [`--maxWorkers=${workersFor(sideBySide ? cores * share : cores - 1)}`, ...args])
+const step = (name, projects, share = 0.4, given = args) =>
+  tests(name, projects, [`--maxWorkers=${workersFor(sideBySide ? cores * share : cores - 1)}`, ...given])
 
 const onPostgres = step('server tests on PostgreSQL', ['server'])
 onPostgres.command.unshift(process.execPath, 'scripts/with-postgres.mjs')
@@ -37,15 +37,15 @@ const results = await runLanes(sideBySide ? lanes : [lanes.flat()])
 // with new data, and then only that counts.
 const few = /^(\d+) passed, (\d+) failed, (\d+) skipped in (e2e\/\S+(?: e2e\/\S+){0,4})$/m
 const first = results.map(({ output }) => few.exec(output)).find(Boolean)
-const again = step('browser tests, once more', ['browser'])
-if (first) again.command.push(...first[4].split(' '))
-const [second] = first ? await runLanes([[again]]) : []
+const again = files => step('browser tests, once more', ['browser'], 0.4, files)
+const [second] = first ? await runLanes([[again(first[4].split(' '))]]) : []
 if (second) results.push(second)
 
 const counts = results.map(({ ok, output }) => {
   const [, passed = 0, failed = 0, skipped = 0] = /^(\d+) passed, (\d+) failed, (\d+) skipped$/m.exec(output) ?? []
   return [Number(passed), Number(failed) || Number(!ok), Number(skipped)]
 })
+// These files have been counted twice.
 if (second) counts.push(first.slice(1, 4).map(count => -count))
 const [passed, failed, skipped] = [0, 1, 2].map(place => counts.reduce((sum, count) => sum + count[place], 0))
 if (second && !failed) process.exitCode = 0
